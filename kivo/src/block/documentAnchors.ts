@@ -3,11 +3,10 @@ import type { BlockNode, Engine, Path } from '../engine'
 import { parseInline } from '../inline/parseInline'
 import { tokensToHeadingName } from '../inline/projections'
 import type { InlineLabels } from '../inline/token'
-import { type BlockState, childrenOf } from '../state/blockState'
+import { type BlockState, childrenOf, isHeadingState } from '../state/blockState'
 import { decodedAnchor, HeadingAnchors } from '../utils/headingAnchors'
 import type { TreeNode } from './base/treeNode'
 import { HtmlPreview } from './commonMark/htmlBlock/htmlPreview'
-import { isHeading } from './tableOfContents'
 
 interface Heading {
   readonly text: string
@@ -31,7 +30,7 @@ const ELEMENT_NAME = /\s(?:id|name)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))/gi
 export function readAnchors(records: readonly BlockState[], options: KivoOptions, labels: InlineLabels) {
   const headings: Heading[] = []
   for (const { record, path } of placesIn(records)) {
-    if (isHeading(record)) {
+    if (isHeadingState(record)) {
       const tokens = parseInline(record.text, { profile: record.name, labels, options })
       headings.push({ text: tokensToHeadingName(tokens), record, path })
     } else if (record.name === 'html-block' && /<h[1-6]/i.test(record.text)) {

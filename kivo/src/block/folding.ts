@@ -2,10 +2,10 @@ import { CLASS_NAMES } from '../config/classNames'
 import type { Engine, Path } from '../engine'
 import { getBlock } from '../page/getBlock'
 import { openBundle } from '../page/groupBundles'
+import { isAtxHeading, isHeadingBlock } from './base/nodeKinds'
 import type { Parent } from './base/parent'
 import type { TreeNode } from './base/treeNode'
 import type { AtxHeading } from './commonMark/atxHeading'
-import type { SetextHeading } from './commonMark/setextHeading'
 
 const FOLDED = CLASS_NAMES.PK_FOLDED_CONTENT
 
@@ -23,11 +23,6 @@ interface FoldedSections {
 
 /** By the block whose children are folded away. */
 const foldedIn = new WeakMap<Parent, FoldedSections>()
-
-export const isHeading = (node: TreeNode): node is AtxHeading | SetextHeading =>
-  node.blockName === 'atx-heading' || node.blockName === 'setext-heading'
-
-export const isAtxHeading = (node: TreeNode | null): node is AtxHeading => node?.blockName === 'atx-heading'
 
 /** A heading to fold, and the last block that its section may have; by default that is the last of all. */
 interface Fold {
@@ -92,7 +87,7 @@ export function foldsAmong(neighbours: readonly TreeNode[]): (others: readonly T
 function blocksBelow(heading: AtxHeading, parent: Parent, last?: TreeNode | null): TreeNode[] {
   const start = parent.offset(heading) + 1
   const blocks = parent.children.slice(start, last ? parent.offset(last) + 1 : start)
-  const next = blocks.findIndex((block) => isHeading(block) && block.meta.level <= heading.meta.level)
+  const next = blocks.findIndex((block) => isHeadingBlock(block) && block.meta.level <= heading.meta.level)
   return next < 0 ? blocks : blocks.slice(0, next)
 }
 

@@ -5,19 +5,11 @@ import type { BlockNode, Engine } from '../engine'
 import { parseInline } from '../inline/parseInline'
 import { tokensToInlineHtml, tokensToLabel } from '../inline/projections'
 import type { InlineLabels } from '../inline/token'
-import {
-  type AtxHeadingState,
-  type BlockState,
-  isAtxHeadingState,
-  isSetextHeadingState,
-  type SetextHeadingState,
-} from '../state/blockState'
+import { type BlockState, type HeadingState, isHeadingState } from '../state/blockState'
 import { hasEmojiNames } from '../utils/emoji'
 import { generateGithubSlug } from '../utils/headingAnchors'
 import { sharedEnds } from '../utils/sharedEnds'
 import { getUniqueId } from '../utils/uniqueId'
-
-type HeadingState = AtxHeadingState | SetextHeadingState
 
 /** A heading of the document's outline. */
 export interface TocItem {
@@ -80,7 +72,7 @@ function placesOfHeadings(records: Records, last: Outline | undefined): readonly
   const firstBehind = countBefore(places, (place) => place < before.length - tail)
   const changed: number[] = []
   for (let place = start; place < records.length - tail; place++)
-    if (isHeading(records[place])) changed.push(place)
+    if (isHeadingState(records[place])) changed.push(place)
   if (distance === 0 && changed.length === 0 && firstChanged === firstBehind) return places
   const behind = places.slice(firstBehind).map((place) => place + distance)
   return [...places.slice(0, firstChanged), ...changed, ...behind]
@@ -105,7 +97,7 @@ export function getTOC(kivo: Engine): readonly TocItem[] {
   const items: TocItem[] = []
   for (const place of places) {
     const [state, heading] = [records[place], scrollPage.find(place)]
-    if (!isHeading(state) || !heading) continue
+    if (!isHeadingState(state) || !heading) continue
     const slug = stableSlug(heading)
     let entry = entries.get(state)
     const isRead = entry?.features === features && (entry.labels === labels || !state.text.includes('['))
@@ -127,9 +119,6 @@ const areChildren = (
   children: readonly BlockNode[],
   places: readonly number[],
 ): boolean => headings.every((heading, index) => heading === children[places[index] ?? -1])
-
-export const isHeading = (state: BlockState | undefined): state is HeadingState =>
-  state !== undefined && (isAtxHeadingState(state) || isSetextHeadingState(state))
 
 /** A cache key: everything that changes how a heading is parsed. */
 const featuresOf = ({ options }: Engine): string =>

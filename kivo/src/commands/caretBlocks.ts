@@ -1,8 +1,8 @@
 import { Block } from '../block/base/block'
 import type { BlockName } from '../block/base/blockName'
 import type { Content } from '../block/base/content'
+import { isAtxHeading } from '../block/base/nodeKinds'
 import { atxHeadingBody } from '../block/commonMark/headingLine'
-import { isAtxHeading } from '../block/folding'
 import type { Engine } from '../engine'
 
 /** Blocks that are more than their text: they are not made into others in place. */

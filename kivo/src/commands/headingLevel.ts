@@ -1,4 +1,4 @@
-import { isHeading } from '../block/folding'
+import { isHeadingBlock } from '../block/base/nodeKinds'
 import { replaceBlockByLabel } from '../block/transforms/turnInto'
 import type { Engine } from '../engine'
 import { blockAtCaret, leadingText } from './caretBlocks'
@@ -7,8 +7,8 @@ import { keepingSelection } from './keepingSelection'
 /** Raises or lowers the heading at the caret by one level. Below the sixth comes the paragraph, as level 0. */
 export function shiftHeadingLevel(kivo: Engine, direction: 'up' | 'down'): void {
   const block = blockAtCaret(kivo)
-  if (!block || (block.blockName !== 'paragraph' && !isHeading(block))) return
-  const before = isHeading(block) ? block.meta.level : 0
+  if (!block || (block.blockName !== 'paragraph' && !isHeadingBlock(block))) return
+  const before = isHeadingBlock(block) ? block.meta.level : 0
   const level = direction === 'up' ? higher(before) : lower(before)
   if (level === before) return
   const label = level === 0 ? 'paragraph' : `atx-heading ${level}`

@@ -1,6 +1,6 @@
 import type { Content } from '../block/base/content'
+import { isAtxHeading } from '../block/base/nodeKinds'
 import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
-import { isAtxHeading } from '../block/folding'
 import type { Engine, SelectionEndpoint } from '../engine'
 import { createTextSelectionState } from '../selection/state'
 

@@ -1,5 +1,6 @@
 import type { Block } from '../block/base/block'
-import { blocksOf, isListItem, isQuote } from '../block/base/blockMoves'
+import { blocksOf } from '../block/base/blockMoves'
+import { isListItem, isQuote } from '../block/base/nodeKinds'
 import type { Parent } from '../block/base/parent'
 import type { Engine } from '../engine'
 import { textAtCaret } from './caretBlocks'

@@ -1,5 +1,5 @@
-import { isListItem } from '../block/base/blockMoves'
 import { isListBlock, type ListBlock } from '../block/base/listBlock'
+import { isListItem } from '../block/base/nodeKinds'
 import { markerOf } from '../block/commonMark/listRecords'
 import type { Engine } from '../engine'
 import { blockAroundSelection } from './selectedBlocks'

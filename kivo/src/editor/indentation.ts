@@ -1,6 +1,7 @@
 import type { Block } from '../block/base/block'
-import { followers, isListItem } from '../block/base/blockMoves'
+import { followers } from '../block/base/blockMoves'
 import type { Content } from '../block/base/content'
+import { isListItem } from '../block/base/nodeKinds'
 import { selectBetween } from '../block/base/selectBetween'
 import type { TreeNode } from '../block/base/treeNode'
 import { moveListItems } from '../block/commonMark/listItemMoves'

@@ -1,8 +1,9 @@
 import { readAnchors } from '../block/documentAnchors'
-import { isHeading, readHeading, type TocItem } from '../block/tableOfContents'
+import { readHeading, type TocItem } from '../block/tableOfContents'
 import type { KivoOptions } from '../config/options'
 import { ReferenceDefinitionIndex } from '../inline/references'
 import type { BlockState } from '../state/blockState'
+import { isHeadingState } from '../state/blockState'
 import { MarkdownToState, rowsToEnd } from '../state/markdownToState'
 import { partsOf } from './markdownParts'
 
@@ -26,14 +27,14 @@ export function* readOutline(markdown: string, options: KivoOptions): Generator<
   // Alerts hold no heading of the outline, and would keep the text from being read in parts.
   for (const { records, start, end } of partsOf(markdown, { ...options, githubAlerts: false })) {
     const rows = rowStarts(markdown.slice(start, end))
-    for (const heading of records.filter(isHeading)) offsets.push(start + offsetOf(heading, rows))
+    for (const heading of records.filter(isHeadingState)) offsets.push(start + offsetOf(heading, rows))
     parts.push(records)
     yield
   }
   const records = parts.flat()
   const labels = new ReferenceDefinitionIndex().collect(records)
   const headings: SourceHeading[] = []
-  for (const [index, heading] of records.filter(isHeading).entries()) {
+  for (const [index, heading] of records.filter(isHeadingState).entries()) {
     if (index % HEADINGS_AT_ONCE === 0) yield
     const item = readHeading(options, heading, `source-${index}`, labels)
     headings.push({ item, offset: offsets[index] ?? 0 })
@@ -47,7 +48,7 @@ export function offsetOfAnchor(markdown: string, anchor: string, options: KivoOp
   const labels = new ReferenceDefinitionIndex().collect(records)
   const { headings, anchors } = readAnchors(records, options, labels)
   const heading = headings[anchors.find(anchor)]?.record
-  return heading && isHeading(heading) ? offsetOf(heading, rowStarts(markdown)) : null
+  return heading && isHeadingState(heading) ? offsetOf(heading, rowStarts(markdown)) : null
 }
 
 /** `rows` are the starts of the lines in the text that the heading was read from. */

@@ -210,6 +210,11 @@ export const isAtxHeadingState = (state: BlockState): state is AtxHeadingState =
 export const isSetextHeadingState = (state: BlockState): state is SetextHeadingState =>
   state.name === 'setext-heading'
 
+export type HeadingState = AtxHeadingState | SetextHeadingState
+
+export const isHeadingState = (state: BlockState | undefined): state is HeadingState =>
+  state !== undefined && (isAtxHeadingState(state) || isSetextHeadingState(state))
+
 export const isAnyListState = (state: BlockState): state is AnyListState =>
   state.name === 'bullet-list' || state.name === 'order-list' || state.name === 'task-list'
 

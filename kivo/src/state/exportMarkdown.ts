@@ -39,7 +39,7 @@ import {
 import { Margin } from './margin'
 import { TableWriter } from './tableToMarkdown'
 import { asText, type FancyPlace } from './textLines'
-import { currentMeta, type ItemMarker, ItemMarkers } from './writtenMarkers'
+import { currentMeta, type WrittenMarker, WrittenMarkers } from './writtenMarkers'
 import { type Pieces, WrittenSegments, writtenBehind } from './writtenSegments'
 
 const log = namespace('export markdown: ')
@@ -336,7 +336,7 @@ export class ExportMarkdown {
   }
 
   private list(list: AnyListState, { margin, listIndent }: Place): Pieces {
-    const markers = new ItemMarkers(list, this.indentation === 'dfm', this.isCounted)
+    const markers = new WrittenMarkers(list, this.indentation === 'dfm', this.isCounted)
     const itemMargin = margin.indented(listIndent)
     const isTight = this.isTightList(list)
     const blankLine = isTight ? '' : `${margin.blankLine}\n`
@@ -376,7 +376,7 @@ export class ExportMarkdown {
 
   private item(
     item: AnyListItemState | undefined,
-    marker: ItemMarker,
+    marker: WrittenMarker,
     margin: Margin,
     isTight: boolean,
   ): Pieces {

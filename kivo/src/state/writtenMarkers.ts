@@ -7,7 +7,7 @@ const HIGHEST_NUMBER = 999_999_999
 const HIGHEST_SHORT_NUMBER = 99
 
 /** The marker of an item as written, and the blanks between it and the item's first block. */
-export interface ItemMarker {
+export interface WrittenMarker {
   readonly text: string
   gapBefore(first: BlockState | undefined): number
 }
@@ -31,7 +31,7 @@ export function currentMeta(list: AnyListState): AnyListState['meta'] {
 }
 
 /** The markers of a list's items as written. */
-export class ItemMarkers {
+export class WrittenMarkers {
   private readonly sources: readonly string[] | undefined
   private readonly highest: number
 
@@ -44,7 +44,7 @@ export class ItemMarkers {
     this.highest = hasShortNumbers ? HIGHEST_SHORT_NUMBER : HIGHEST_NUMBER
   }
 
-  at(index: number): ItemMarker {
+  at(index: number): WrittenMarker {
     const { meta } = this.list
     if (!('delimiter' in meta)) return { text: meta.marker, gapBefore: () => 1 }
     const source = this.sources?.[index]

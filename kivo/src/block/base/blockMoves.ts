@@ -4,21 +4,12 @@ import { Block } from './block'
 import { createBlock } from './blockTypes'
 import type { Content } from './content'
 import type { ListBlock } from './listBlock'
+import { isListItem } from './nodeKinds'
 import type { Parent } from './parent'
 import type { TreeNode } from './treeNode'
 
 /** From this many blocks on, copying their list for each of them causes a noticeable pause. */
 const MANY = 50
-
-export const isListItem = (node: TreeNode | null): node is Block =>
-  node?.blockName === 'list-item' || node?.blockName === 'task-list-item'
-
-export const isQuote = (node: TreeNode | null): node is Block =>
-  node?.blockName === 'block-quote' || node?.blockName === 'github-alert'
-
-/** Behind the box of a task, a line is text. */
-export const isFirstInTask = (block: Block): boolean =>
-  block.parent?.blockName === 'task-list-item' && block.isFirstChild()
 
 export const blocksOf = (holder: Parent): Block[] => holder.children.filter((child) => child instanceof Block)
 

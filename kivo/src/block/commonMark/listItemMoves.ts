@@ -1,9 +1,10 @@
 import type { Engine } from '../../engine'
 import type { AnyListState } from '../../state/blockState'
 import type { Block } from '../base/block'
-import { fillWith, followers, isListItem, moveBlocks } from '../base/blockMoves'
+import { fillWith, followers, moveBlocks } from '../base/blockMoves'
 import { createBlock } from '../base/blockTypes'
 import { isListBlock, type ListBlock } from '../base/listBlock'
+import { isListItem } from '../base/nodeKinds'
 import type { TreeNode } from '../base/treeNode'
 import { markerOf, nestedRecordFrom, recordFrom, sublistRecord } from './listRecords'
 

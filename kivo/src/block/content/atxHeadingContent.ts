@@ -6,6 +6,7 @@ import { onOneLine } from '../../inline/oneLine'
 import { takeKey } from '../../utils/events'
 import { type EditedText, edited, type TextChange, textChange } from '../../utils/textChange'
 import { createBlock } from '../base/blockTypes'
+import { isAtxHeading } from '../base/nodeKinds'
 import type { AtxHeading } from '../commonMark/atxHeading'
 import {
   atxHeadingBody,
@@ -13,7 +14,7 @@ import {
   atxHeadingPrefixLength,
   splitAtxHeading,
 } from '../commonMark/headingLine'
-import { isAtxHeading, sectionOf } from '../folding'
+import { sectionOf } from '../folding'
 import { insertBreakTag } from '../keys/breakTag'
 import { rejoin } from '../writing/takenBack'
 import { HeadingContent } from './headingContent'

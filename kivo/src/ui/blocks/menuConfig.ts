@@ -1,6 +1,6 @@
 import type { Block } from '../../block/base/block'
+import { isHeadingBlock } from '../../block/base/nodeKinds'
 import { DiagramBlock } from '../../block/extra/diagram/diagramBlock'
-import { isHeading } from '../../block/folding'
 import { alertTypeFromLabel, githubAlertBlockType } from '../../block/gfm/githubAlertConversion'
 import { ALERT_TYPES, type AlertType } from '../../config/blockKinds'
 import type { InterfaceText } from '../../config/locale'
@@ -139,7 +139,7 @@ export function labelOfBlock(block: Block): string {
   if (alert) return `github-alert ${alert}`
   if (block instanceof DiagramBlock) return `diagram ${block.meta.type}`
   const { blockName } = block
-  return isHeading(block) ? `atx-heading ${block.meta.level}` : blockName
+  return isHeadingBlock(block) ? `atx-heading ${block.meta.level}` : blockName
 }
 
 /** The icon of the kind of block that a label names. */
