@@ -9,7 +9,15 @@ import type { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { CodeBlockContent } from '../content/codeBlockContent'
 import { type TypedText, takeTyped } from '../writing/autoPair'
-import { beginTyping, closersIn, endTyping } from '../writing/writing'
+import {
+  addFrom,
+  beginTyping,
+  closersIn,
+  endTyping,
+  isAddedFrom,
+  keepAdded,
+  lengthAdded,
+} from '../writing/writing'
 import { dropMargin } from './typedMargin'
 
 // The engine writes the line that ends a source, such as "```". Who types it as the last one means the same: it goes at
@@ -26,13 +34,16 @@ export function takeSource(content: CodeBlockContent, typed: TypedText, inputTyp
   const [place] = typed.steps[0] ?? []
   if (isTyped && place) beginTyping(content, place)
   else endTyping(content)
+  if (isAdded && place && place.end + lengthAdded(content) >= content.text.length)
+    addFrom(content, place.start)
   takeTyped(content, typed)
   if (isTyped) {
     acceptClosingTag(content, typed.start)
     acceptMargin(content, typed.start)
     dropMargin(content, typed.start, isFirstLine(content, typed.start))
   }
-  if (wasEnded || (isAdded && typed.start === content.text.length)) awaitEnd(content)
+  const [lastLine] = lineBounds(content.text, content.text.length)
+  if (wasEnded || isAddedFrom(content, lastLine)) awaitEnd(content)
 }
 
 /** HTML begins with its first tag, other sources behind a line that opens them. */
@@ -109,6 +120,7 @@ export function leaveEndedSource(content: CodeBlockContent): boolean {
   const start = end ? end.close.start : startOfGap(content)
   if (start === null || !cursor?.isCollapsed || cursor.end.offset !== text.length) return false
   // Taken back, the line is one of the source.
+  keepAdded(content)
   closers.set(
     content,
     closersIn(content).filter((closer) => closer !== end),

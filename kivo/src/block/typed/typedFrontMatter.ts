@@ -5,6 +5,7 @@ import { Block } from '../base/block'
 import { blocksOf, replaceNeighbours } from '../base/blockMoves'
 import { createBlock } from '../base/blockTypes'
 import { isListBlock } from '../base/listBlock'
+import { addFrom } from '../writing/writing'
 import { lastLineOf } from './typedEnds'
 import { isTyped, markOf } from './typedMarks'
 
@@ -37,8 +38,10 @@ export function completeFrontMatter(rule: Block): void {
     const frontMatter = createBlock(kivo, state)
     replaceNeighbours(blocks, [frontMatter])
     const { content } = frontMatter
-    content?.setCursor(content.text.length, content.text.length, true)
-    if (content) kivo.editor.closers.set(content, [lastLineOf(content.text)])
+    if (!content) return
+    content.setCursor(content.text.length, content.text.length, true)
+    addFrom(content, 0)
+    kivo.editor.closers.set(content, [lastLineOf(content.text)])
   })
 }
 

@@ -100,6 +100,26 @@ test.each([
 })
 
 test.each([
+  ['a fence', '"```" Enter "a" Enter "```x" Backspace Enter "b"', '```\na\n```\n\nb¦'],
+  ['one in an item', '"- ```" Enter "a" Enter "````" Backspace Enter "b"', '- ```\n  a\n  ```\n\n  b¦'],
+  ['a formula', '"$$" Enter "x" Enter "$$$" Backspace Enter "b"', '$$\nx\n$$\n\nb¦'],
+  ['front matter', '"---" Enter "a: b" Enter "----" Backspace Enter "c"', '---\na: b\n---\n\nc¦'],
+  ['a word', '"```" Enter "a" Enter "``` no" Control+Backspace Enter "b"', '```\na\n```\n\nb¦'],
+  [
+    'what is selected, and written elsewhere meanwhile',
+    '"```" Enter "a" Enter "```no" ArrowUp "a" ArrowDown End Shift+ArrowLeft Shift+ArrowLeft Delete Enter "b"',
+    '```\naa\n```\n\nb¦',
+  ],
+  ['of an input method', '"```" Enter "a" Enter <```の> Backspace Enter "b"', '```\na\n```\n\nb¦'],
+])('the end of a source is one when what was too much has been taken back: %s', async (_, keys, saved) => {
+  expect(await press(keys, '¦', OPTIONS)).toBe(saved)
+})
+
+test('a line of code that was read stays one, whatever is deleted in it', async () => {
+  expect(await press('Backspace Enter "b"', '```\na\n```x¦\n```')).toBe('````\na\n```\nb¦\n````')
+})
+
+test.each([
   ['taken back', '"|1|2|" Enter Control+z Enter', '| \\|1\\|2\\| |     |\n\n¦'],
   ['only a part of one', '"|x|" Enter', '| \\|x\\| |     |\n\n¦'],
   ['typed anew', '"|1|2|" Enter Control+z Control+a Delete "|3|4|" Enter', '| 3   | 4   |\n\n¦'],

@@ -70,6 +70,8 @@ interface Writing {
   last: { readonly edit: Partial<Edits>; readonly left: string } | null
   /** How much of its start begins no block, because its author has taken that back. */
   kept: number | null
+  /** From here to its end, its author has written all of it. */
+  added: number | null
 }
 
 const writings = new WeakMap<Content, Writing>()
@@ -77,7 +79,7 @@ const writings = new WeakMap<Content, Writing>()
 function writingIn(content: Content): Writing {
   const known = writings.get(content)
   if (known) return known
-  const writing: Writing = { closers: [], typed: null, left: null, last: null, kept: null }
+  const writing: Writing = { closers: [], typed: null, left: null, last: null, kept: null, added: null }
   writings.set(content, writing)
   return writing
 }
@@ -86,11 +88,12 @@ function writingIn(content: Content): Writing {
 export function followEdit(content: Content, before: string, edit: () => readonly TextChange[]): void {
   const writing = writings.get(content)
   if (!writing) return
-  const { closers, typed, left, last, kept } = writing
+  const { closers, typed, left, last, kept, added } = writing
   // Pairs around what is selected are those of a key only until anything else happens.
   if (last?.edit.surrounded) writing.last = null
-  if (closers.length === 0 && !typed && !left && !kept) return
+  if (closers.length === 0 && !typed && !left && !kept && added === null) return
   const changes = edit()
+  if (added !== null) writing.added = placeAfter(changes, added, true)
   writing.closers = closersAfter(closers, changes)
   writing.typed = typed ? typedAfter(typed, changes) : left?.text === content.text ? left.typed : null
   if (typed && !writing.typed) writing.left = { typed, text: before }
@@ -172,6 +175,23 @@ function typedAfter(typed: Typed, changes: readonly TextChange[]): Typed | null 
   const isInside = changes.every(({ start, end }) => typed.start <= start && end <= typed.end)
   const typedOver = typed.typedOver.filter(({ place }) => changes.every(({ start }) => place < start))
   return isInside ? { ...typed, end: placeAfter(changes, typed.end), typedOver } : null
+}
+
+/** The author writes from a place on, behind which there is nothing else. */
+export function addFrom(content: Content, place: number): void {
+  const writing = writingIn(content)
+  writing.added = Math.min(place, writing.added ?? place)
+}
+
+/** What the author has written at the end of a text is a part of it like any other from now on. */
+export function keepAdded(content: Content): void {
+  writingIn(content).added = null
+}
+
+/** Whether the author has written all that a text has from a place on. */
+export function isAddedFrom(content: Content, start: number): boolean {
+  const added = writings.get(content)?.added ?? null
+  return added !== null && !content.text.slice(start, added).trim()
 }
 
 /** Whether the author has just typed what stands before a place. Closers that the engine has added may follow. */
