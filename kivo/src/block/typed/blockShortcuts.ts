@@ -136,14 +136,13 @@ function convert(content: Format, typed: TypedBlock, before?: string): void {
 }
 
 /** The mark of a list or a quote that has just been typed. */
-function typedMarkOf(content: Format, { state, start, before }: TypedBlock): TypedMark | null {
-  if ((!isAnyListState(state) && state.name !== 'block-quote') || before) return null
-  const source = content.text.slice(0, start)
-  const indent = source.length - source.trimStart().length
+function typedMarkOf(content: Format, { start, before, mark }: TypedBlock): TypedMark | null {
+  if (!mark || before) return null
+  const indent = /^ */.exec(content.text.slice(0, start))?.[0].length ?? 0
   const line = offeredLine(content)
   const isBehindOther = !line && holdersOf(content).blocks.length > 0
   return {
-    mark: source.trim(),
+    mark,
     column: isBehindOther ? null : indentationWidth(line?.marks ?? '') + indent,
     indent: isBehindOther ? indent : 0,
   }

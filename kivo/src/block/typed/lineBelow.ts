@@ -12,12 +12,16 @@ export interface OpenBlock {
   readonly gap: number
 }
 
-/** Where a new block has come to stand. */
-export interface LinePlace {
-  /** How many of the open blocks hold it. */
+/** How far in a line stands below open blocks. */
+export interface Level {
+  /** How many of them hold it. */
   readonly depth: number
   /** Whether it is the next item of a list: that of the open item inside of `depth` others. */
   readonly isNext: boolean
+}
+
+/** Where a new block has come to stand. */
+export interface LinePlace extends Level {
   readonly type: BlockToken['type']
   /** The column at which a text begins that stands directly in there. */
   readonly column: number

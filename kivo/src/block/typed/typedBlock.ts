@@ -18,6 +18,8 @@ export interface TypedBlock {
   readonly after: string
   /** Where the block's own text begins in the whole. */
   readonly start: number
+  /** The marker of an item, or ">". Blocks of other kinds have none: they hold no lines but their own. */
+  readonly mark?: string
 }
 
 /** Whose text it is, and whether that stands directly in an item. */
@@ -102,12 +104,13 @@ function list({ text, source, start, before, isInItem, options, read }: Line): T
   const token = read(source + WORD)
   if (token?.type !== 'list') return null
   if (token.delimiter && (start > 0 || (isInItem && token.start !== 1))) return null
-  const textStart = start + (/^ *\S+ {1,4}/.exec(source)?.[0].length ?? 0)
+  const [marked = '', mark] = /^ *(\S+) {1,4}/.exec(source) ?? []
+  const textStart = start + marked.length
   const items = token.items.map(({ orderMarker: _, ...item }) => item)
   const state = listState({ ...token, loose: options.preferLooseListItem, items }, () => [
     { name: 'paragraph', text: text.slice(textStart) },
   ])
-  return { state, before: before.trim(), after: '', start: textStart }
+  return { state, before: before.trim(), after: '', start: textStart, mark }
 }
 
 /** A heading stays one in a quote. Of nothing but marks, a fence may be made. */
@@ -124,7 +127,7 @@ function quote({ host, text, source, start, before, options, read }: Line): Type
       : inside?.state.name === 'atx-heading'
         ? inside.state
         : { name: 'paragraph', text: quoted }
-  return { state: { name: 'block-quote', children: [child] }, before, after: '', start: textStart }
+  return { state: { name: 'block-quote', children: [child] }, before, after: '', start: textStart, mark: '>' }
 }
 
 /** The first lines of a text, as far as they begin with the margin of code. */

@@ -1,6 +1,6 @@
 import type { SyntaxOptions } from '../../config/syntaxOptions'
 import { isRule } from '../../state/blockBoundaries'
-import { isAnyListState } from '../../state/blockState'
+import type { BlockState } from '../../state/blockState'
 import { CODE_INDENT, indentationWidth } from '../../utils/indentation'
 import type { Block } from '../base/block'
 import { blocksOf, fillWith, moveBlocks, removeWithEmptied } from '../base/blockMoves'
@@ -13,9 +13,9 @@ import type { Format } from '../content/formattedText'
 import { TaskListItem } from '../gfm/taskListItem'
 import { type OfferedLine, offer, offeredLine, withdrawOffer } from '../writing/offeredLine'
 import { lengthAdded, remember } from '../writing/writing'
-import { type LinePlace, marginsOf, type OpenBlock, placeBelow, QUOTE, WORD } from './lineBelow'
+import { type Level, type LinePlace, marginsOf, type OpenBlock, placeBelow, QUOTE, WORD } from './lineBelow'
 import { convertToItem } from './taskShortcut'
-import { TASK_MARKER, type TypedBlock, typedBlock } from './typedBlock'
+import { TASK_MARKER, typedBlock } from './typedBlock'
 import {
   areMarkedAlike,
   type Holders,
@@ -35,7 +35,7 @@ import {
 /** What has been typed in a line says that it is to stand elsewhere, or repeats what is there. */
 interface Step {
   /** Where the line is to stand; null where it is. */
-  readonly rank: number | null
+  readonly level: Level | null
   /** So much of it is no text. */
   readonly used: number
   /** "item" and "mark" accept the marker of an item and the mark of a quote, "box" ticks a task, "holder" begins another. */
@@ -53,7 +53,8 @@ interface Line extends OfferedLine {
   readonly body: string
   readonly holders: Holders
   readonly open: readonly OpenBlock[]
-  readonly rank: number
+  /** Where it stands; null when that is elsewhere, as behind Tab. */
+  readonly level: Level | null
   readonly syntax: SyntaxOptions
 }
 
@@ -114,24 +115,25 @@ function nextStep(
   if (!body) return blanks ? 'waits' : null
   const { options } = content.kivo
   const open = holders.blocks.map((block) => openBlockOf(block, options))
-  const rank = rankOf(content.block, holders)
-  const line: Line = { ...offered, blanks, body, holders, open, rank, syntax: options }
+  const level = levelOf(content.block, holders)
+  const line: Line = { ...offered, blanks, body, holders, open, level, syntax: options }
 
   const source = isEnded ? `${body} ` : body
   const place = { host: { name: 'paragraph', text: source }, isInItem: false } as const
   if (TASK_MARKER.test(source)) return content.block.parent instanceof TaskListItem ? stepOfBox(line) : null
   const opened = typedBlock(source, 0, place, options)
   if (!opened) return stepOfText(line, isEnded || /\p{L}/u.test(body))
-  const isMark = isAnyListState(opened.state) || opened.state.name === 'block-quote'
-  if (!isMark) return stepOfText(line, true)
-  const step = stepOfMark(line, opened, content.block)
-  return step?.kind === 'item' && !canCount(line, content.block, body) ? null : step
+  const { mark } = opened
+  if (!mark) return stepOfText(line, true)
+  const step = stepOfMark(line, mark, opened.start, content.block)
+  return step?.kind === 'item' && !canCount(line, content.block, opened.state) ? null : step
 }
 
 /** Whether an item can go on with a number. Any other one may belong to its text, as in a date. */
-function canCount({ holders }: Line, paragraph: Block, marker: string): boolean {
-  const number = Number.parseInt(marker, 10)
-  if (Number.isNaN(number) || number === 1 || numbersOf(paragraph.parent)?.own === number) return true
+function canCount({ holders }: Line, paragraph: Block, typed: BlockState): boolean {
+  if (typed.name !== 'order-list' || typed.meta.style) return true
+  const { start: number } = typed.meta
+  if (number === 1 || numbersOf(paragraph.parent)?.own === number) return true
   return holders.blocks.some((item) => {
     const { first, own = 0 } = numbersOf(item) ?? {}
     const typed = typedNumberOf(item)
@@ -149,56 +151,61 @@ function numbersOf(item: TreeNode | null): { readonly first: number; readonly ow
 
 function stepOfBox({ blanks, body }: Line): Step {
   const [box = ''] = TASK_MARKER.exec(body) ?? []
-  return { rank: null, used: blanks.length + box.length, kind: 'box' }
+  return { level: null, used: blanks.length + box.length, kind: 'box' }
 }
 
-function stepOfMark(line: Line, { start }: TypedBlock, paragraph: Block): Step | null {
-  const { blanks, body, marks, gaps, holders, open, rank, syntax } = line
-  const source = body.slice(0, start)
-  const used = blanks.length + start
+function stepOfMark(line: Line, mark: string, end: number, paragraph: Block): Step | null {
+  const { blanks, body, marks, gaps, holders, open, level, syntax } = line
+  const used = blanks.length + end
   const innermost = holders.blocks.at(-1)
   const column = indentationWidth(marks + blanks)
   const markIn = (depth: number, margin = marks): TypedMark => {
     const around = marginsOf(open)[depth]?.length ?? 0
-    const indent = Math.max(0, indentationWidth(margin + blanks) - around)
-    return { mark: source.trim(), column, indent }
+    return { mark, column, indent: Math.max(0, indentationWidth(margin + blanks) - around) }
   }
-  if (rank < 0)
-    return !blanks && areMarkedAlike(paragraph.parent, source, syntax)
-      ? { rank: null, used, kind: 'item' }
+  if (!level)
+    return !blanks && areMarkedAlike(paragraph.parent, mark, syntax)
+      ? { level: null, used, kind: 'item' }
       : null
-  if (innermost && areMarkedAlike(innermost, source, syntax, column))
-    return { rank: 2 * open.length - 1, used, kind: 'item', mark: markIn(open.length - 1) }
+  if (innermost && areMarkedAlike(innermost, mark, syntax, column)) {
+    const depth = open.length - 1
+    return { level: { depth, isNext: true }, used, kind: 'item', mark: markIn(depth) }
+  }
 
+  const source = body.slice(0, end) + WORD
   const read = (margin: string): LinePlace | null =>
-    placeBelow(open, [...gaps.map((gap) => gap || margin.trimEnd()), margin + blanks + source + WORD], syntax)
+    placeBelow(open, [...gaps.map((gap) => gap || margin.trimEnd()), margin + blanks + source], syntax)
   const typed = read(marks)
-  const isQuoteMark = source.startsWith(QUOTE)
-  const margin = isQuoteMark ? marks : marginOf(line)
+  const margin = mark === QUOTE ? marks : marginOf(line)
   const place = typed?.isNext || margin === marks ? typed : read(margin)
-  if (!place) return isQuoteMark ? { rank: null, used, kind: 'mark' } : null
+  if (!place) return mark === QUOTE ? { level: null, used, kind: 'mark' } : null
   const { depth, isNext, type } = place
-  const mark = markIn(depth, typed?.isNext ? marks : margin)
-  if (isNext) return { rank: 2 * depth + 1, used, kind: 'item', mark }
-  if (type === 'paragraph') return { rank: 2 * depth, used, kind: 'mark' }
+  const typedMark = markIn(depth, typed?.isNext ? marks : margin)
+  if (isNext) return { level: { depth, isNext }, used, kind: 'item', mark: typedMark }
+  if (type === 'paragraph') return { level: { depth, isNext }, used, kind: 'mark' }
   // Beside the marker that is offered, one of another kind begins a list inside.
-  const isInside = rank === 2 * depth || (gaps.length === 0 && rank === 2 * depth + 1)
+  const isInside = level.depth === depth && (!level.isNext || gaps.length === 0)
   if (isInside && !blanks) return null
-  return { rank: isInside ? null : 2 * depth, used: blanks.length, kind: 'holder', mark }
+  return {
+    level: isInside ? null : { depth, isNext },
+    used: blanks.length,
+    kind: 'holder',
+    mark: typedMark,
+  }
 }
 
 function stepOfText(line: Line, isBegun: boolean): Step | 'waits' | null {
-  const { blanks, body, gaps, open, rank, syntax } = line
-  if (rank < 0 || (!blanks && gaps.length === 0)) return null
+  const { blanks, body, gaps, open, level, syntax } = line
+  if (!level || (!blanks && gaps.length === 0)) return null
   if (!isBegun) return blanks ? 'waits' : null
   const margin = marginOf(line)
   const used = blanks.length
   if (gaps.length === 0) {
     // It goes on with the text above if it reaches the start of that, and Enter has made a paragraph of its own of it.
     const place = placeBelow(open, [margin.trimEnd(), margin + blanks + WORD], syntax)
-    const isBelow = place?.depth === open.length && rank !== 2 * open.length
-    if (isBelow) return { rank: 2 * open.length, used, kind: 'text' }
-    return used < CODE_INDENT ? null : { rank: null, used, kind: 'text' }
+    const below: Level = { depth: open.length, isNext: false }
+    if (place?.depth === open.length && !isSame(level, below)) return { level: below, used, kind: 'text' }
+    return used < CODE_INDENT ? null : { level: null, used, kind: 'text' }
   }
   const place = placeBelow(
     open,
@@ -206,19 +213,19 @@ function stepOfText(line: Line, isBegun: boolean): Step | 'waits' | null {
     syntax,
   )
   if (!place) return null
-  const target = 2 * place.depth
+  const target: Level = { depth: place.depth, isNext: false }
   const indent = place.type === 'code' ? indentationWidth(margin + blanks) - place.column : 0
-  if (target === rank && indent === used) return null
+  if (isSame(target, level) && indent === used) return null
   // Who lets Enter write the marks leaves one level with each empty line.
-  if (target < rank && !blanks && !isMarkedInFull(line)) return null
-  return { rank: target, used, kind: 'text', indent }
+  if (isFurtherIn(level, target) && !blanks && !isMarkedInFull(line)) return null
+  return { level: target, used, kind: 'text', indent }
 }
 
 /** What the line begins with: the marks of the quotes that it stands in need not be typed. */
 function marginOf(line: Line): string {
-  const { marks, gaps, open, rank } = line
+  const { marks, gaps, open, level } = line
   if (marks || (gaps.length > 0 && isMarkedInFull(line))) return marks
-  const place = open.slice(0, Math.floor(rank / 2)).findLastIndex(({ mark }) => mark === QUOTE)
+  const place = open.slice(0, level?.depth).findLastIndex(({ mark }) => mark === QUOTE)
   return marginsOf(open)[place + 1] ?? ''
 }
 
@@ -226,12 +233,12 @@ function marginOf(line: Line): string {
 const isMarkedInFull = ({ holders, open }: Line): boolean =>
   isMarkedBehind(holders.blocks.at(-1), marginsOf(open).at(-2)?.length ?? 0)
 
-function take(content: Format, line: OfferedLine, { rank, used, kind, indent = 0, mark }: Step): void {
+function take(content: Format, line: OfferedLine, { level, used, kind, indent = 0, mark }: Step): void {
   const typed = typedIn(content, line)
   if (typed === null) return
   const holders = holdersOf(line.above)
   const { block } = content
-  if (rank !== null) bring(block, holders, rank)
+  if (level) bring(block, holders, level)
   if (kind === 'text' && used > 0) rememberMargins(content)
   const rest = ' '.repeat(indent) + typed.slice(used)
   const marks = line.marks + typed.slice(0, used)
@@ -265,30 +272,36 @@ function take(content: Format, line: OfferedLine, { rank, used, kind, indent = 0
   if (kind === 'holder' && mark && made) rememberMarkAround(made, mark)
 }
 
-/**
- * How far in a paragraph stands that comes behind the text in these blocks: 0 for none of them, then odd numbers for the items
- * next to the open ones, and even ones for what the open ones hold. -1 when it stands elsewhere.
- */
-function rankOf(paragraph: Block, { root, blocks }: Holders): number {
+/** Null when a paragraph stands elsewhere than in these blocks or beside one of them. */
+function levelOf(paragraph: Block, { root, blocks }: Holders): Level | null {
   const { parent } = paragraph
-  if (parent === root) return 0
+  if (parent === root) return { depth: 0, isNext: false }
   const inside = blocks.findIndex((block) => block === parent)
-  if (inside >= 0) return 2 * (inside + 1)
+  if (inside >= 0) return { depth: inside + 1, isNext: false }
   const above = isListItem(parent) && paragraph.isFirstChild() ? parent.prev : null
   const beside = blocks.findIndex((block) => block === above)
-  return 2 * (beside + 1) - 1
+  return beside >= 0 ? { depth: beside, isNext: true } : null
 }
 
-/** Moves a paragraph to another rank, with what belongs to it. */
-function bring(paragraph: Block, holders: Holders, rank: number): void {
-  while (rankOf(paragraph, holders) > rank) leave(paragraph)
+const isSame = (level: Level, other: Level): boolean =>
+  level.depth === other.depth && level.isNext === other.isNext
+
+/** The next item beside one stands further in than a text beside its list. */
+const isFurtherIn = (level: Level | null, other: Level): boolean =>
+  level !== null &&
+  (level.depth > other.depth || (level.depth === other.depth && level.isNext && !other.isNext))
+
+/** Moves a paragraph to another level, with what belongs to it. */
+function bring(paragraph: Block, holders: Holders, level: Level): void {
+  while (isFurtherIn(levelOf(paragraph, holders), level)) leave(paragraph)
   const { parent } = paragraph
-  const holder = holders.blocks[Math.ceil(rank / 2) - 1]
-  if (!holder || rankOf(paragraph, holders) === rank) return
+  const holder = holders.blocks[level.isNext ? level.depth : level.depth - 1]
+  const reached = levelOf(paragraph, holders)
+  if (!holder || (reached && isSame(reached, level))) return
   const isInItem = isListItem(parent) && paragraph.isFirstChild()
   const blocks = isInItem ? blocksOf(parent) : [paragraph]
-  if (rank % 2 === 0) moveBlocks(blocks, holder)
-  else holder.parent?.insertAfter(fillWith(newItem(holder, []), blocks), holder)
+  if (level.isNext) holder.parent?.insertAfter(fillWith(newItem(holder, []), blocks), holder)
+  else moveBlocks(blocks, holder)
   if (isInItem) removeWithEmptied(parent)
 }
 
