@@ -43,7 +43,7 @@ export function limitLayout(element: Element): void {
 }
 
 /** Of tens of thousands of elements few have a style, and each `style` that is read is made for it. */
-const styleOf = (element: Element): CSSStyleDeclaration | null =>
+export const styleOf = (element: Element): CSSStyleDeclaration | null =>
   (element instanceof HTMLElement || element instanceof SVGElement) && element.hasAttribute('style')
     ? element.style
     : null

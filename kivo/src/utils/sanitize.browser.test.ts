@@ -6,6 +6,7 @@ test.each([
   ['<title>a <b>c</b></title>', '&lt;title&gt;a <b>c</b>&lt;/title&gt;'],
   ['<b onclick="x()" contenteditable>a</b>', '<b>a</b>'],
   ['<a href="javascript:x()">a</a>', '<a>a</a>'],
+  ['<p style="color: red; -webkit-app-region: drag">a</p>', '<p style="color: red;">a</p>'],
 ])('%s', (html, safe) => {
   expect(sanitize(html, PREVIEW_SANITIZE_CONFIG, false)).toBe(safe)
 })

@@ -1,6 +1,6 @@
 import type { Config, ElementHook, UponSanitizeElementHook } from 'dompurify'
 import createSanitizer from 'dompurify'
-import { limitLayout } from './costlyLayout'
+import { limitLayout, styleOf } from './costlyLayout'
 import { refuseEndlessPictures } from './endlessPictures'
 import { escapeHTML } from './escape'
 
@@ -17,12 +17,13 @@ if (sanitizer.isSupported) {
 /** Names that the engine gives to its own elements; a document that used them would be taken for the engine. */
 export const isOwnName = (name: string): boolean => /^pk-/i.test(name)
 
-/** A document's controls are only shown, and none of its elements passes for one of the engine's. */
+/** A document's controls are only shown, and none of its elements passes for one of the engine's or moves the window. */
 function disarm(element: Element): void {
   if (element.matches('button, input, select, textarea')) element.setAttribute('disabled', '')
   if (element.hasAttribute('class'))
     for (const name of [...element.classList].filter(isOwnName)) element.classList.remove(name)
   if (isOwnName(element.id)) element.removeAttribute('id')
+  styleOf(element)?.removeProperty('app-region')
 }
 
 /** Parts of a drawing that are drawn anew for each shape that names them. */
