@@ -27,6 +27,17 @@ const DANGEROUS_EXECUTABLE_EXTENSIONS: readonly string[] = Object.freeze(
   ).split(' '),
 )
 
+/** Files that install something or are mounted when they are opened: those of Linux, macOS and Windows. */
+const INSTALLING_EXTENSIONS: readonly string[] = Object.freeze(
+  (
+    'deb udeb rpm spm snap flatpak xdgapp flatpakref flatpakrepo apk eopkg ymp plasmoid oxt xpi crx ' +
+    'pkg mpkg mobileconfig prefpane saver workflow safariextz ' +
+    'msix msixbundle appx appxbundle appinstaller msu ppkg vsix vsto theme themepack deskthemepack ' +
+    'iso iso9660 udf img raw-disk-image dmg cdr toast smi sparseimage sparsebundle vhd vhdx'
+  ).split(' '),
+)
+const COMPRESSED_INSTALLING = /\.(?:pkg\.tar|img|iso|raw-disk-image)\.\w+$/i
+
 /** The path functions of a platform: Node's, or those of a page. */
 interface PathRules {
   readonly sep: string
@@ -59,12 +70,20 @@ export function hasImageExtension(name: unknown): boolean {
   return typeof name === 'string' && IMAGE_EXTENSIONS.includes(extensionOf(name))
 }
 
-/** Windows ignores blanks and dots at the end of a name, so they hide no extension here either. */
 export function isDangerousExecutableFile(path: unknown): boolean {
-  if (typeof path !== 'string') return false
+  return typeof path === 'string' && DANGEROUS_EXECUTABLE_EXTENSIONS.includes(extensionOf(openedName(path)))
+}
+
+export function isInstallingFile(path: string): boolean {
+  const name = openedName(path)
+  return INSTALLING_EXTENSIONS.includes(extensionOf(name)) || COMPRESSED_INSTALLING.test(name)
+}
+
+/** Windows ignores blanks and dots at the end of a name, so they hide no extension here either. */
+function openedName(path: string): string {
   let end = path.length
   while (end > 0 && /[\s.]/.test(path.charAt(end - 1))) end -= 1
-  return DANGEROUS_EXECUTABLE_EXTENSIONS.includes(extensionOf(path.slice(0, end)))
+  return path.slice(0, end)
 }
 
 /** Names are read as UTF-8. One from an old disk or archive can be in another encoding, and then leads nowhere. */

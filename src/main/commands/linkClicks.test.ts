@@ -15,8 +15,10 @@ let click: (sender: Page, click: unknown) => Promise<void>
 beforeAll(() => {
   folder = mkdtempSync(join(tmpdir(), 'quirelle-links-'))
   mkdirSync(join(folder, 'images'))
-  for (const name of ['my notes.md', 'C#.md', 'setup.run', 'a.pdf']) writeFileSync(join(folder, name), '')
+  for (const name of ['my notes.md', 'C#.md', 'setup.run', 'a.pdf', 'a.deb', 'a.img.xz'])
+    writeFileSync(join(folder, name), '')
   writeFileSync(join(folder, 'run.sh'), '', { mode: 0o755 })
+  writeFileSync(join(folder, 'a.deb.pdf'), '!<arch>\ndebian-binary')
   symlinkSync('setup.run', join(folder, 'step.pdf'))
   symlinkSync('step.pdf', join(folder, 'report.pdf'))
   const record = (effect: string) => async (target: string) => {
@@ -26,8 +28,8 @@ beforeAll(() => {
     messages: { on: (_name: string, listener: typeof click) => (click = listener) },
     system: { openAddress: record('browse'), openPath: record('open') },
     dialogs: {
-      showMessage: async () => {
-        effects.push('ask')
+      showMessage: async (_: unknown, { message }: { readonly message: string }) => {
+        effects.push(message.includes('install') ? 'ask whether to install' : 'ask')
         return { button: answer }
       },
     },
@@ -65,6 +67,9 @@ test.each([
   ['setup.run', 'ask'],
   ['run.sh', 'ask'],
   ['report.pdf', 'ask'],
+  ['a.deb', 'ask whether to install'],
+  ['a.img.xz', 'ask whether to install'],
+  ['a.deb.pdf', 'ask whether to install'],
   ['file:///etc/passwd', undefined],
   ['', undefined],
 ])('a click on %j', async (href, effect) => {

@@ -1,7 +1,7 @@
 import { basename, resolve } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
 import type { LinkClick } from '#common/channels/commands'
-import { isDangerousExecutableFile } from '#common/filesystem/paths'
+import { isDangerousExecutableFile, isInstallingFile } from '#common/filesystem/paths'
 import { disk } from '../filesystem'
 import { t } from '../i18n'
 import { log } from '../utils/logger'
@@ -43,24 +43,33 @@ async function followLink(
     return
   }
   const { canonicalPath: realPath } = await disk.locate(pathname)
-  const canRun = isDangerousExecutableFile(pathname) || (await canRunCode(realPath))
-  if (!canRun || (await isTrusted(dialogs, window, realPath))) await system.openPath(resolve(pathname))
+  const harm = await harmOf(pathname, realPath)
+  if (!harm || (await isTrusted(dialogs, window, realPath, harm))) await system.openPath(resolve(pathname))
 }
 
-/** On Windows every file counts as executable; there the name decides. */
-const canRunCode = async (path: string): Promise<boolean> =>
-  isDangerousExecutableFile(path) || (process.platform !== 'win32' && disk.isExecutableFile(path))
+/** What opening a file may do, as the keys of the question say it. */
+type Harm = 'unsafeFile' | 'installingFile'
+
+/** The system goes by the name of a link, or by that of its file. */
+async function harmOf(link: string, file: string): Promise<Harm | null> {
+  const names = [link, file]
+  // On Windows every file counts as executable; there the name decides.
+  const isExecutable = process.platform !== 'win32' && (await disk.isExecutableFile(file))
+  if (isExecutable || names.some(isDangerousExecutableFile)) return 'unsafeFile'
+  return names.some(isInstallingFile) || (await disk.isPackage(file)) ? 'installingFile' : null
+}
 
 async function isTrusted(
   dialogs: Desktop['dialogs'],
   window: DesktopWindow,
   pathname: string,
+  harm: Harm,
 ): Promise<boolean> {
   const { button } = await dialogs.showMessage(window, {
     type: 'warning',
     title: t('dialog.unsafeFileTitle'),
-    message: t('dialog.unsafeFileMessage'),
-    detail: t('dialog.unsafeFileDetail', { name: basename(pathname) }),
+    message: t(`dialog.${harm}Message`),
+    detail: t(`dialog.${harm}Detail`, { name: basename(pathname) }),
     buttons: [t('dialog.cancel'), t('dialog.openAnyway')],
     defaultButton: 0,
     cancelButton: 0,

@@ -31,6 +31,18 @@ export async function readPicture(path: string): Promise<Buffer | null> {
   }
 }
 
+/**
+ * How packages begin, of Debian, Red Hat, Snap, macOS, Flatpak and AppImage. Linux goes by that where a name says nothing, and
+ * some of its desktops whatever the name says.
+ */
+const PACKAGE =
+  /^(?:!<arch>\ndebian|\xed\xab\xee\xdb|hsqs|sqsh|xar!|flatpak\0|xdg-app\0|.{0,256}?\[Flatpak Re[fp]|\x7fELF.{4}AI)/s
+
+export async function isPackage(path: string): Promise<boolean> {
+  const content = await readPicture(path)
+  return PACKAGE.test(content?.toString('latin1', 0, HEAD_LENGTH) ?? '')
+}
+
 /** A picture in the folder for temporary files as a data address; empty for every other file. */
 export async function readTemporaryPicture(path: string): Promise<string> {
   const real = await realpath(path).catch(() => '')

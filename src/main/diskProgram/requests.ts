@@ -8,7 +8,7 @@ import { locate, locateEntry } from './location'
 import { normalizeCliMarkdownPath, normalizeMarkdownPath } from './markdownPath'
 import { isSameFile, isSamePath, normalizeAndResolvePath, resolveLocalLinkTarget } from './paths'
 import { storePicture } from './pictureFolder'
-import { readPicture, readTemporaryPicture } from './pictures'
+import { isPackage, readPicture, readTemporaryPicture } from './pictures'
 import { replaceFile } from './replaceFile'
 import { prepareSidebarMove } from './sidebarMove'
 import { readStatus } from './status'
@@ -28,6 +28,7 @@ export const requests = {
   completeImagePath: (documentPath: string, source: string) => imagePaths.complete(documentPath, source),
   copyFileWithContentHash,
   forgetImagePaths: () => imagePaths.close(),
+  isPackage,
   isSameFile,
   isSamePath,
   locate,
