@@ -1,5 +1,4 @@
 import { type JSONOp, replaceOp, type } from 'ot-json1'
-import { recordChanges } from '../block/base/recordChanges'
 import type { KivoOptions } from '../config/options'
 import type { Path } from '../engine'
 import { isUnwritten } from '../state/blockBoundaries'
@@ -13,6 +12,7 @@ import {
 } from '../state/blockState'
 import { ExportMarkdown } from '../state/exportMarkdown'
 import { MarkdownToState } from '../state/markdownToState'
+import { recordChanges } from '../state/recordChanges'
 
 /** Where a list stands among its siblings. */
 interface Place {

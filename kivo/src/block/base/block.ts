@@ -1,11 +1,11 @@
 import { ChangeSource } from '../../config/constants'
 import type { Engine, Path } from '../../engine'
 import { type BlockState, equalProperties } from '../../state/blockState'
+import { recordChanges } from '../../state/recordChanges'
 import type { BlockName } from './blockName'
 import { createBlock } from './blockTypes'
 import type { Content } from './content'
 import { Parent } from './parent'
-import { recordChanges } from './recordChanges'
 import type { TreeNode } from './treeNode'
 
 /** The class of a block that a record can name. */

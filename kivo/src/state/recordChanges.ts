@@ -1,5 +1,5 @@
-import type { BlockState } from '../../state/blockState'
-import { sharedEnds } from '../../utils/sharedEnds'
+import { sharedEnds } from '../utils/sharedEnds'
+import type { BlockState } from './blockState'
 
 /**
  * One difference between two lists of records: a record that leaves (`before` alone), one that comes (`after` alone) or

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { BlockState } from '../../state/blockState'
-import { seededRandom } from '../../testing/seededRandom'
+import { seededRandom } from '../testing/seededRandom'
+import type { BlockState } from './blockState'
 import { recordChanges } from './recordChanges'
 
 const records = 'abcdefghijklmnopqrstuvwxyz'
