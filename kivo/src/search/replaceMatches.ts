@@ -2,6 +2,7 @@ import type { Content } from '../block/base/content'
 import { Format } from '../block/content/formattedText'
 import { LangInputContent } from '../block/content/langInputContent'
 import type { Engine, SelectionEndpoint } from '../engine'
+import { withoutEmptyFormats } from '../inline/formats/cutParts'
 import { drawMany } from '../inline/keepSelection'
 import { resolveTextSelectionEndpoints } from '../selection/state'
 import { changedText, placeAfter, type TextChange } from '../utils/textChange'
@@ -13,14 +14,17 @@ export function replaceMatches(
   matches: readonly SearchMatch[],
   textFor: (match: SearchMatch) => string,
 ): void {
-  const byBlock = new Map<Content, TextChange[]>()
+  const matched = new Map<Content, TextChange[]>()
   for (const match of matches) {
     const { block, start, end } = match
     const insert = block instanceof Format ? block.fitText(textFor(match)) : textFor(match)
-    const replacements = byBlock.get(block)
+    const replacements = matched.get(block)
     if (replacements) replacements.push({ start, end, insert })
-    else byBlock.set(block, [{ start, end, insert }])
+    else matched.set(block, [{ start, end, insert }])
   }
+  const byBlock = new Map<Content, readonly TextChange[]>()
+  for (const [block, changes] of matched)
+    byBlock.set(block, block instanceof Format ? withoutEmptyFormats(block, changes) : changes)
   kivo.transact(() => {
     const state = kivo.editor.selection.getSelectionState()
     const ends = resolveTextSelectionEndpoints(kivo, state)

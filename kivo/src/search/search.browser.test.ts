@@ -163,6 +163,18 @@ describe('replacing', () => {
     expect(kivo.getMarkdown()).toBe('# cat1\n\ncat2 and cat3\n\n- cat4\n')
   })
 
+  test.each([
+    ['a **bold** b', 'a  b\n'],
+    ['**bold**', '\n'],
+    ['# **bold text** and *very bold*', '#  **text** and *very* \n'],
+    ['| [bold](a) | ~~bold~~`bold` |\n| --- | --- |', '|     |     |\n| --- | --- |\n'],
+  ])('by nothing takes away the marks of %j', (markdown, left) => {
+    kivo = openEditor(markdown)
+    kivo.search('bold')
+    kivo.replace('', { isSingle: false })
+    expect(kivo.getMarkdown()).toBe(left)
+  })
+
   test('a match that is selected keeps all of its new text selected', () => {
     kivo = openEditor('a cat')
     kivo.search('cat', { selectHighlight: true })

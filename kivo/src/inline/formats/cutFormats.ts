@@ -66,7 +66,7 @@ function headOf(text: string, offset: number, formats: readonly Cut[]): string {
 }
 
 /** Where the blanks at the end of a text begin, with the backslashes that break its lines. */
-function blanksAtEnd(text: string): number {
+export function blanksAtEnd(text: string): number {
   let end = text.trimEnd().length
   while (text[end] === '\n' && text[end - 1] === '\\' && text[end - 2] !== '\\')
     end = text.slice(0, end - 1).trimEnd().length

@@ -1,9 +1,11 @@
 import { expect } from 'vitest'
 import { testRandomly } from '../../testing/randomTest'
 import { seededNumbers } from '../../testing/seededRandom'
+import { changedText } from '../../utils/textChange'
 import { parseInline } from '../parseInline'
 import { tokensToPlainText } from '../projections'
 import { cutText, splitText, takeText } from './cutFormats'
+import { withoutEmptyFormats } from './cutParts'
 
 const PARTS =
   'a|b c|d,|e.|(f)|中|**a**|*b*|_c_|__i__|~~j~~|==k==|**d *e* f**|*d **e** f*|***m***|***n** o*|**x y**|*x y*|_x y_|~~x y~~|[g *h* i](#)|**[l](#)**|<u>k</u>'.split(
@@ -29,6 +31,15 @@ testRandomly(
           lettersOf(text),
         )
       }
+      const letter = PARTS[below(PARTS.length)]?.match(/\p{L}/u)?.[0] ?? ''
+      const taken = [...text.matchAll(new RegExp(`(?<!</?)${letter}`, 'gu'))].map(({ index }) => ({
+        start: index,
+        end: index + 1,
+        insert: '',
+      }))
+      expect(shown(changedText(text, withoutEmptyFormats(source, taken))), `${text} without ${letter}`).toBe(
+        lettersOf(text).replaceAll(letter, ''),
+      )
       const isInMark = (place: number): boolean => MARK.test(text.slice(Math.max(0, place - 1), place + 1))
       const [start = 0, end = 0] = [below(text.length + 1), below(text.length + 1)].toSorted((a, b) => a - b)
       if (isInMark(start) || isInMark(end)) continue
