@@ -17,6 +17,7 @@ import { rememberMargin } from './typedEnds'
 import { completeFrontMatter } from './typedFrontMatter'
 import { takeTypedLine } from './typedLine'
 import { holdersOf, rememberMarkAround, type TypedMark } from './typedMarks'
+import { keepsNumbers } from './typedNumber'
 
 /** Turns the block of a text into the one whose syntax the text holds, and divides it at its empty lines. */
 export function convertIfNeeded(content: Format, last?: string): void {
@@ -73,8 +74,8 @@ function blockAt(content: Format, place: number, text = content.text): TypedBloc
   const { block, kivo } = content
   const around = { host: block.getState(), isInItem: isListItem(block.parent) }
   const typed = typedBlock(text, place, around, kivo.options)
-  const isKept = typed && isKeptAsText(content, typed.state.name === 'task-list-item' ? 0 : typed.start)
-  return isKept ? null : typed
+  if (!typed || isKeptAsText(content, typed.state.name === 'task-list-item' ? 0 : typed.start)) return null
+  return keepsNumbers(block, typed.state) ? typed : null
 }
 
 const isSameBlock = (block: Block, state: BlockState): boolean =>

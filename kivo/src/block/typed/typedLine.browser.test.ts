@@ -54,7 +54,17 @@ describe('a line that is typed in the middle of a list', () => {
 test.each([
   ['undoing what was accepted leaves it as text', '"- a" Enter "- " Control+z "b"', '- a\n- \\- b|'],
   ['Backspace takes back no more than the marker', '"- a" Enter "- " Backspace', '- a\n\n|'],
-  ['a number that is not the next one belongs to the text', '"1. a" Enter "3. Mai"', '1. a\n2. 3. Mai|'],
+  [
+    'in a list that begins with 1, any number is the next one',
+    '"1. a" Enter "3. b" Enter "1. c"',
+    '1. a\n2. b\n3. c|',
+  ],
+  [
+    'elsewhere, one that does not follow stays',
+    '"12. Mai" Enter "15. Mai" Enter "17. Mai"',
+    '12. Mai\n\n15\\. Mai\n\n17. Mai|',
+  ],
+  ['so it does below a list that was left', '"12. Mai" Enter Enter Enter "15. Mai"', '12. Mai\n\n15\\. Mai|'],
   ['a marker that is typed later begins a list inside', '"- a" Enter "b" Home "- "', '- a\n- - |b'],
   [
     'Enter leaves one level for those who let it write the marks',
@@ -62,8 +72,18 @@ test.each([
     '> a\n>\n> - b\n>\n> c|',
   ],
   ['a marker behind Tab is that of the inner item', '"- a" Enter Tab "- b"', '- a\n  - b|'],
+  [
+    'of another kind, it begins a list on that level',
+    '"1. a" Enter Tab "- b" Enter "- c"',
+    '1. a\n   - b\n   - c|',
+  ],
+  ['and so behind Shift+Tab', '"- a" Enter Tab "b" Enter Shift+Tab "1. c"', '- a\n  - b\n1. c|'],
 ])('%s', async (_, keys, after) => {
   expect(await press(keys, '|', { preferLooseListItem: false })).toBe(after)
+})
+
+test('a date above a list of others leaves them theirs', async () => {
+  expect(await press('"12. Mai"', '|\n\n15. Mai')).toBe('12\\. Mai|\n\n15. Mai')
 })
 
 test('a line that an input method writes at once counts like one of keys', async () => {

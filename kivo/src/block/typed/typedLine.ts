@@ -1,18 +1,16 @@
 import type { SyntaxOptions } from '../../config/syntaxOptions'
 import { isRule } from '../../state/blockBoundaries'
-import type { BlockState } from '../../state/blockState'
 import { CODE_INDENT, indentationWidth } from '../../utils/indentation'
 import type { Block } from '../base/block'
 import { blocksOf, fillWith, moveBlocks, removeWithEmptied } from '../base/blockMoves'
-import { isListBlock } from '../base/listBlock'
 import { isListItem, isQuote } from '../base/nodeKinds'
-import type { TreeNode } from '../base/treeNode'
+import type { Parent } from '../base/parent'
 import { leaveList, leaveQuote, newItem, startItem } from '../commonMark/levelMoves'
 import { recordFrom } from '../commonMark/listRecords'
 import type { Format } from '../content/formattedText'
 import { TaskListItem } from '../gfm/taskListItem'
 import { type OfferedLine, offer, offeredLine, withdrawOffer } from '../writing/offeredLine'
-import { lengthAdded, remember } from '../writing/writing'
+import { keepAsText, lengthAdded, remember } from '../writing/writing'
 import { type Level, type LinePlace, marginsOf, type OpenBlock, placeBelow, QUOTE, WORD } from './lineBelow'
 import { convertToItem } from './taskShortcut'
 import { TASK_MARKER, typedBlock } from './typedBlock'
@@ -26,8 +24,8 @@ import {
   rememberMark,
   rememberMarkAround,
   type TypedMark,
-  typedNumberOf,
 } from './typedMarks'
+import { canFollow } from './typedNumber'
 
 // A line that is typed below a text in a list or a quote is read as in a file: its blanks and marks say where it stands, and
 // what they repeat is there already.
@@ -38,8 +36,11 @@ interface Step {
   readonly level: Level | null
   /** So much of it is no text. */
   readonly used: number
-  /** "item" and "mark" accept the marker of an item and the mark of a quote, "box" ticks a task, "holder" begins another. */
-  readonly kind: 'item' | 'mark' | 'box' | 'holder' | 'text'
+  /**
+   * "item" and "mark" accept the marker of an item and the mark of a quote, "box" ticks a task, "holder" begins another, and
+   * "number" is a number that no item can have.
+   */
+  readonly kind: 'item' | 'mark' | 'box' | 'holder' | 'number' | 'text'
   /** What is left of the blanks before it. */
   readonly indent?: number
   /** The mark with which it begins. */
@@ -126,27 +127,14 @@ function nextStep(
   const { mark } = opened
   if (!mark) return stepOfText(line, true)
   const step = stepOfMark(line, mark, opened.start, content.block)
-  return step?.kind === 'item' && !canCount(line, content.block, opened.state) ? null : step
-}
-
-/** Whether an item can go on with a number. Any other one may belong to its text, as in a date. */
-function canCount({ holders }: Line, paragraph: Block, typed: BlockState): boolean {
-  if (typed.name !== 'order-list' || typed.meta.style) return true
-  const { start: number } = typed.meta
-  if (number === 1 || numbersOf(paragraph.parent)?.own === number) return true
-  return holders.blocks.some((item) => {
-    const { first, own = 0 } = numbersOf(item) ?? {}
-    const typed = typedNumberOf(item)
-    // Some give all items the same one.
-    return [first, own + 1, typed, typed + 1].includes(number)
-  })
-}
-
-function numbersOf(item: TreeNode | null): { readonly first: number; readonly own: number } | null {
-  const list = item?.parent ?? null
-  if (!item || !isListBlock(list) || !('start' in list.meta)) return null
-  const { start: first } = list.meta
-  return { first, own: first + list.offset(item) }
+  const item = step?.kind === 'item' && step.level ? holders.blocks[step.level.depth] : undefined
+  if (!item || canFollow(item, opened.state)) return step
+  // A number that is meant ends the list.
+  return {
+    level: { depth: holders.blocks.indexOf(item), isNext: false },
+    used: blanks.length,
+    kind: 'number',
+  }
 }
 
 function stepOfBox({ blanks, body }: Line): Step {
@@ -163,10 +151,15 @@ function stepOfMark(line: Line, mark: string, end: number, paragraph: Block): St
     const around = marginsOf(open)[depth]?.length ?? 0
     return { mark, column, indent: Math.max(0, indentationWidth(margin + blanks) - around) }
   }
-  if (!level)
-    return !blanks && areMarkedAlike(paragraph.parent, mark, syntax)
-      ? { level: null, used, kind: 'item' }
+  if (!level) {
+    if (!blanks && areMarkedAlike(paragraph.parent, mark, syntax)) return { level: null, used, kind: 'item' }
+    // Tab has chosen the level, and not how the items on it are marked.
+    const depth = holders.blocks.findIndex((block) => block === ownerOf(paragraph)) + 1
+    const isOfItem = mark !== QUOTE && depth > 0
+    return isOfItem
+      ? { level: { depth, isNext: false }, used: blanks.length, kind: 'holder', mark: markIn(depth) }
       : null
+  }
   if (innermost && areMarkedAlike(innermost, mark, syntax, column)) {
     const depth = open.length - 1
     return { level: { depth, isNext: true }, used, kind: 'item', mark: markIn(depth) }
@@ -183,8 +176,9 @@ function stepOfMark(line: Line, mark: string, end: number, paragraph: Block): St
   const typedMark = markIn(depth, typed?.isNext ? marks : margin)
   if (isNext) return { level: { depth, isNext }, used, kind: 'item', mark: typedMark }
   if (type === 'paragraph') return { level: { depth, isNext }, used, kind: 'mark' }
-  // Beside the marker that is offered, one of another kind begins a list inside.
-  const isInside = level.depth === depth && (!level.isNext || gaps.length === 0)
+  // Beside the marker that Enter offers, one of another kind begins a list inside.
+  const isOffered = gaps.length === 0 && level.depth === open.length - 1
+  const isInside = level.depth === depth && (!level.isNext || isOffered)
   if (isInside && !blanks) return null
   return {
     level: isInside ? null : { depth, isNext },
@@ -267,10 +261,14 @@ function take(content: Format, line: OfferedLine, { level, used, kind, indent = 
       content.setCursor(rest.length, rest.length, true)
     }
   }
-  if (rest && kind !== 'box') content.checkInlineUpdate('')
+  if (kind === 'number') keepAsText(content)
+  else if (rest && kind !== 'box') content.checkInlineUpdate('')
   const made = content.kivo.editor.activeContentBlock
   if (kind === 'holder' && mark && made) rememberMarkAround(made, mark)
 }
+
+/** The block that holds the list of a text. */
+const ownerOf = ({ parent: item }: Block): Parent | null => (isListItem(item) && item.parent?.parent) || null
 
 /** Null when a paragraph stands elsewhere than in these blocks or beside one of them. */
 function levelOf(paragraph: Block, { root, blocks }: Holders): Level | null {

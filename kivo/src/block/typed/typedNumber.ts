@@ -1,0 +1,44 @@
+import { isBlankParagraph } from '../../state/blockBoundaries'
+import { type BlockState, markdownListMarker, type OrderListState } from '../../state/blockState'
+import { Block } from '../base/block'
+import { isListBlock, type ListBlock } from '../base/listBlock'
+import type { TreeNode } from '../base/treeNode'
+import { markerOf } from '../commonMark/listRecords'
+import { typedNumberOf } from './typedMarks'
+
+// Readers count the items of a list from its first number on. Where that is 1, any other one is just the next. Elsewhere a number
+// that does not follow is meant, as in a date: it stays, and its line is no item.
+
+const isCounted = (typed: BlockState): typed is OrderListState =>
+  typed.name === 'order-list' && !typed.meta.style
+
+/** Whether a typed number can be that of the item below another one. */
+export function canFollow(item: TreeNode | null, typed: BlockState): boolean {
+  const list = item?.parent ?? null
+  if (!isCounted(typed) || !(item instanceof Block) || !isListBlock(list) || !('start' in list.meta))
+    return true
+  const { start } = list.meta
+  const last = typedNumberOf(item)
+  // Some give all items the same one.
+  return start === 1 || [start, start + list.offset(item) + 1, last, last + 1].includes(typed.meta.start)
+}
+
+/** Whether the list that a typed number begins leaves its number to it, and theirs to the lists that it will be read as one with. */
+export function keepsNumbers(block: Block, typed: BlockState): boolean {
+  if (!isCounted(typed)) return true
+  const isAlike = (list: ListBlock): boolean => markerOf(list) === markdownListMarker(typed)
+  const above = listBeside(block, 'prev')
+  const below = listBeside(block, 'next')
+  const { start } = typed.meta
+  const next = below && isAlike(below) && 'start' in below.meta ? below.meta.start : 1
+  return (
+    (!above || !isAlike(above) || canFollow(above.lastChild, typed)) && [1, start, start + 1].includes(next)
+  )
+}
+
+/** Empty lines between lists set none of them apart. */
+function listBeside(block: Block, side: 'prev' | 'next'): ListBlock | null {
+  let beside = block[side]
+  while (beside instanceof Block && isBlankParagraph(beside.getState())) beside = beside[side]
+  return isListBlock(beside) ? beside : null
+}
