@@ -2,13 +2,12 @@ import type { AddedCloser } from '../../selection/types'
 import { type BlockState, emptyStates } from '../../state/blockState'
 import { ExportMarkdown } from '../../state/exportMarkdown'
 import { MarkdownToState } from '../../state/markdownToState'
-import { CODE_INDENT } from '../../utils/indentation'
 import { isClosedHtml, isOpenHtml } from '../../utils/markdown/htmlBlocks'
 import { lineBounds } from '../../utils/range'
-import type { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { CodeBlockContent } from '../content/codeBlockContent'
 import { type TypedText, takeTyped } from '../writing/autoPair'
+import { lastLineOf } from '../writing/unusedClosers'
 import {
   addFrom,
   beginTyping,
@@ -18,7 +17,8 @@ import {
   keepAdded,
   lengthAdded,
 } from '../writing/writing'
-import { dropMargin } from './typedMargin'
+import { completeFrontMatter } from './typedFrontMatter'
+import { acceptMargin, dropMargin, isIndentedByHand } from './typedMargin'
 
 // The engine writes the line that ends a source, such as "```". Who types it as the last one means the same: it goes at
 // Enter, with the caret below the block, or when the block is left in another way.
@@ -40,10 +40,11 @@ export function takeSource(content: CodeBlockContent, typed: TypedText, inputTyp
   if (isTyped) {
     acceptClosingTag(content, typed.start)
     acceptMargin(content, typed.start)
-    dropMargin(content, typed.start, isFirstLine(content, typed.start))
+    dropMargin(content, typed.start, place?.insert.length ?? 0, isFirstLine(content, typed.start))
   }
   const [lastLine] = lineBounds(content.text, content.text.length)
   if (wasEnded || isAddedFrom(content, lastLine)) awaitEnd(content)
+  if (isTyped && isIndentedByHand(content.owner)) completeFrontMatter(content.owner)
 }
 
 /** HTML begins with its first tag, other sources behind a line that opens them. */
@@ -69,12 +70,6 @@ function lastTyped(text: string): string {
   const line = text.slice(start)
   const [indentation = ''] = /^[ \t]*(?=\S)/.exec(above) ?? []
   return line.startsWith(indentation) ? line.slice(indentation.length) : line
-}
-
-/** The last line of a source, with the break before it, as what goes once the block is left. */
-export function lastLineOf(text: string): AddedCloser {
-  const [start, end] = lineBounds(text, text.length)
-  return { open: null, close: { start: Math.max(0, start - 1), end }, isOfCommand: false, endsBlock: true }
 }
 
 /** Whether the block of a source ends at a line when it is read. */
@@ -129,7 +124,7 @@ export function leaveEndedSource(content: CodeBlockContent): boolean {
   content.edit({ start, end: text.length, insert: '' })
   content.update()
   const below = owner.parent?.insertAfter(createBlock(kivo, emptyStates.paragraph), owner)
-  if (start === 0 && indentedByHand.has(owner)) owner.remove()
+  if (start === 0 && isIndentedByHand(owner)) owner.remove()
   below?.firstContentInDescendant()?.setCursor(0, 0, true)
   return true
 }
@@ -137,29 +132,9 @@ export function leaveEndedSource(content: CodeBlockContent): boolean {
 /** HTML ends behind what closes it, or else at an empty line, and so does code that was begun by four blanks. */
 function startOfGap({ owner, text }: CodeBlockContent): number | null {
   if (owner.blockName === 'html-block' && isClosedHtml(text)) return text.trimEnd().length
-  const isByHand = indentedByHand.has(owner)
+  const isByHand = isIndentedByHand(owner)
   // Blanks alone are no code.
   if (isByHand && !text.trim()) return 0
   const canEnd = owner.blockName === 'html-block' ? !isOpenHtml(text) : isByHand
   return canEnd && /\S[ \t]*\n[ \t]*$/.test(text) ? text.trimEnd().length : null
-}
-
-/** Code that somebody has begun by typing its margin. */
-const indentedByHand = new WeakSet<Block>()
-
-export function rememberMargin(code: Block): void {
-  indentedByHand.add(code)
-}
-
-/** In a file, each of its lines begins with that margin: typed once more, it is not doubled. */
-function acceptMargin(content: CodeBlockContent, caret: number): void {
-  const { text, owner, kivo } = content
-  if (caret !== text.length || !indentedByHand.has(owner)) return
-  const [, last = '', typed = ''] = /(?:^|\n)( *)\S[^\n]*\n( +)$/.exec(text) ?? []
-  if (typed.length !== last.length + CODE_INDENT) return
-  kivo.editor.transactions.thenConvert(() => {
-    const start = caret - typed.length
-    content.edit({ start, end: caret, insert: '' })
-    content.setCursor(start, start, true)
-  })
 }

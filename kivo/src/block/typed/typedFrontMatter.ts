@@ -5,8 +5,9 @@ import { Block } from '../base/block'
 import { blocksOf, replaceNeighbours } from '../base/blockMoves'
 import { createBlock } from '../base/blockTypes'
 import { isListBlock } from '../base/listBlock'
+import { lastLineOf } from '../writing/unusedClosers'
 import { addFrom } from '../writing/writing'
-import { lastLineOf } from './typedEnds'
+import { isIndentedByHand, linesOfCode } from './typedMargin'
 import { isTyped, markOf } from './typedMarks'
 
 const RULE = '---'
@@ -14,12 +15,12 @@ const RULE = '---'
 const MOST_BLOCKS = 50
 
 /**
- * A rule has been typed. If the document begins with another one, and lines such as "title: My day" stand between the two, all
+ * A rule has been typed, as a block or as the last line of code. If the document begins with another one, and lines such as "title: My day" stand between the two, all
  * of it is front matter. That is a step of its own: taken back, the rule is one.
  */
-export function completeFrontMatter(rule: Block): void {
-  const { kivo } = rule
-  const last = holderAtTop(rule)
+export function completeFrontMatter(typed: Block): void {
+  const { kivo } = typed
+  const last = holderAtTop(typed)
   const place = last?.parent?.offset(last) ?? 0
   if (!kivo.options.frontMatter || !last?.parent || place < 2 || place > MOST_BLOCKS) return
   const blocks = blocksOf(last.parent).slice(0, place + 1)
@@ -56,15 +57,23 @@ function holderAtTop(rule: Block): Block | null {
 function linesOf(block: Block): readonly string[] {
   if (isListBlock(block) && blocksOf(block).every(isTyped)) return blocksOf(block).flatMap(linesOfItem)
   const state = block.getState()
+  if (isIndentedByHand(block) && 'text' in state)
+    return linesOfCode(block, state.text, (line) => line === RULE || isKey(line)).filter((line) =>
+      line.trim(),
+    )
   const isText = state.name === 'paragraph' || state.name === 'atx-heading' || state.name === 'thematic-break'
   const text = isText ? state.text.trimEnd() : new ExportMarkdown().generate([state])
   return text.split('\n').filter((line) => line.trim())
 }
 
-/** Behind "tags:" and its items, the next key is typed in the item that Enter has begun, and has no marker. */
+/**
+ * Behind "tags:" and its items, the next key is typed in the item that Enter has begun, and has no marker. With any other words, that
+ * item is the next one.
+ */
 function linesOfItem(item: Block): readonly string[] {
-  const mark = markOf(item)
   const [first = [], ...others] = blocksOf(item).map(linesOf)
+  const isNext = first[0] !== undefined && !isLine(first[0])
+  const mark = markOf(item) ?? (isNext && item.parent ? markOf(item.parent) : undefined)
   if (!mark) return [first, ...others].flat()
   const margin = ' '.repeat(mark.column ?? 0)
   const inside = margin + ' '.repeat(mark.mark.length + 1)
@@ -76,5 +85,6 @@ function linesOfItem(item: Block): readonly string[] {
 }
 
 /** Whether a line can be one of front matter: a key, or what belongs to one. */
-const isLine = (line: string): boolean =>
-  /^(?:\s|[-#])/.test(line) || getFrontMatterInfo([RULE, line, RULE, 'x'].join('\n')).token !== null
+const isLine = (line: string): boolean => /^(?:\s|[-#])/.test(line) || isKey(line)
+
+const isKey = (line: string): boolean => getFrontMatterInfo([RULE, line, RULE, 'x'].join('\n')).token !== null

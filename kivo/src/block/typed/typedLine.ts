@@ -25,6 +25,7 @@ import {
   rememberMarkAround,
   type TypedMark,
 } from './typedMarks'
+import { takeNoteLine } from './typedNote'
 import { canFollow } from './typedNumber'
 
 // A line that is typed below a text in a list or a quote is read as in a file: its blanks and marks say where it stands, and
@@ -77,6 +78,7 @@ export function takeTypedLine(content: Format, before: string): boolean {
   offer(content, { ...line, left: text, length: typed?.length ?? 0 })
   // Behind its first word, it is decided.
   if (!typed || typed.length <= line.length || /\p{L}\S*\s/u.test(typed.slice(0, line.length))) return false
+  if (takeNoteLine(content, line, typed)) return true
   const step = nextStep(content, line, typed)
   if (!step || step === 'waits') return step === 'waits'
   // Undoing takes back what a mark has done, but leaves the mark, which is text then.
@@ -123,9 +125,9 @@ function nextStep(
   const place = { host: { name: 'paragraph', text: source }, isInItem: false } as const
   if (TASK_MARKER.test(source)) return content.block.parent instanceof TaskListItem ? stepOfBox(line) : null
   const opened = typedBlock(source, 0, place, options)
-  if (!opened) return stepOfText(line, isEnded || /\p{L}/u.test(body))
-  const { mark } = opened
-  if (!mark) return stepOfText(line, true)
+  if (!opened && !isEnded && !/\p{L}/u.test(body)) return level && blanks ? 'waits' : null
+  const { mark } = opened ?? {}
+  if (!opened || !mark) return stepOfText(line)
   const step = stepOfMark(line, mark, opened.start, content.block)
   const item = step?.kind === 'item' && step.level ? holders.blocks[step.level.depth] : undefined
   if (!item || canFollow(item, opened.state)) return step
@@ -173,6 +175,7 @@ function stepOfMark(line: Line, mark: string, end: number, paragraph: Block): St
   const place = typed?.isNext || margin === marks ? typed : read(margin)
   if (!place) return mark === QUOTE ? { level: null, used, kind: 'mark' } : null
   const { depth, isNext, type } = place
+  if (type === 'code') return stepOfText(line)
   const typedMark = markIn(depth, typed?.isNext ? marks : margin)
   if (isNext) return { level: { depth, isNext }, used, kind: 'item', mark: typedMark }
   if (type === 'paragraph') return { level: { depth, isNext }, used, kind: 'mark' }
@@ -188,10 +191,9 @@ function stepOfMark(line: Line, mark: string, end: number, paragraph: Block): St
   }
 }
 
-function stepOfText(line: Line, isBegun: boolean): Step | 'waits' | null {
+function stepOfText(line: Line): Step | null {
   const { blanks, body, gaps, open, level, syntax } = line
   if (!level || (!blanks && gaps.length === 0)) return null
-  if (!isBegun) return blanks ? 'waits' : null
   const margin = marginOf(line)
   const used = blanks.length
   if (gaps.length === 0) {
@@ -208,8 +210,9 @@ function stepOfText(line: Line, isBegun: boolean): Step | 'waits' | null {
   )
   if (!place) return null
   const target: Level = { depth: place.depth, isNext: false }
-  const indent = place.type === 'code' ? indentationWidth(margin + blanks) - place.column : 0
-  if (isSame(target, level) && indent === used) return null
+  const isCode = place.type === 'code'
+  const indent = isCode ? indentationWidth(margin + blanks) - place.column : 0
+  if (isSame(target, level) && indent === used && !isCode) return null
   // Who lets Enter write the marks leaves one level with each empty line.
   if (isFurtherIn(level, target) && !blanks && !isMarkedInFull(line)) return null
   return { level: target, used, kind: 'text', indent }

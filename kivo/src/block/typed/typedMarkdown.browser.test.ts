@@ -8,7 +8,7 @@ const typed = (lines: string): string =>
     .flatMap((line, index) => [...(index > 0 ? ['Enter'] : []), ...(line ? [`"${line}"`] : [])])
     .join(' ')
 
-const OPTIONS = { frontMatter: true, githubAlerts: true, multilineBlockquote: true }
+const OPTIONS = { footnote: true, frontMatter: true, githubAlerts: true, multilineBlockquote: true }
 
 describe('what is typed as it stands in a file is that', () => {
   test.each([
@@ -36,6 +36,17 @@ describe('what is typed as it stands in a file is that', () => {
     ['an empty one', '```⏎```⏎', '```\n\n```\n\n¦'],
     ['indented code', '    a⏎    b⏎      c⏎⏎d', '    a\n    b\n      c\n\nd¦'],
     ['a line of blanks', 'a⏎    ⏎# b', 'a\n\n# b¦'],
+    ['code below a quote', '> a⏎⏎    b⏎    c', '> a\n\n    b\n    c¦'],
+    [
+      'code that is set in, in an item',
+      '- a⏎⏎  ```python⏎  if x:⏎    y()⏎  ```⏎- b',
+      '- a\n\n  ```python\n  if x:\n    y()\n  ```\n\n- b¦',
+    ],
+    [
+      'a footnote of several paragraphs',
+      '[^1]: a⏎⏎    b⏎⏎    - c⏎    - d⏎⏎    ```⏎    e⏎    ```⏎⏎f',
+      '[^1]: a\n\n    b\n\n    - c\n\n    - d\n\n    ```\n    e\n    ```\n\nf¦',
+    ],
     ['a diagram', '```mermaid⏎pie⏎```⏎x', '```mermaid\npie\n```\n\nx¦'],
     ['a formula', '$$⏎x^2⏎$$⏎⏎Then more.', '$$\nx^2\n$$\n\nThen more.¦'],
     [
@@ -74,6 +85,16 @@ describe('what is typed as it stands in a file is that', () => {
       'front matter in which a key follows a list',
       '---⏎tags:⏎  - a⏎  - b⏎date: today⏎---⏎⏎Text',
       '---\ntags:\n  - a\n  - b\ndate: today\n---\n\nText¦',
+    ],
+    [
+      'front matter in which Enter has begun the next item',
+      '---⏎tags:⏎- a⏎b⏎title: c⏎---⏎Text',
+      '---\ntags:\n- a\n- b\ntitle: c\n---\n\nText¦',
+    ],
+    [
+      'front matter that is set in as far as code',
+      '---⏎author:⏎    name: a⏎    mail: b⏎title: c⏎---⏎Text',
+      '---\nauthor:\n    name: a\n    mail: b\ntitle: c\n---\n\nText¦',
     ],
     [
       'two rules with a text between them',

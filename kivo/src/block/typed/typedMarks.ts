@@ -49,7 +49,7 @@ export function rememberMargins(text: Content): void {
 export const isWrittenInFull = (block: Block): boolean => isMarkedBehind(block, 0) || typedMargins.has(block)
 
 /** How an item or a quote was marked by its author; missing when Enter has begun it and nobody typed the mark, too. */
-export const markOf = (block: Block): TypedMark | undefined => typedMarks.get(block)
+export const markOf = (block: TreeNode): TypedMark | undefined => typedMarks.get(block)
 
 export const isTyped = (block: Block): boolean =>
   typedMarks.has(block) || (isListBlock(block.parent) && typedMarks.has(block.parent))

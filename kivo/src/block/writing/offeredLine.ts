@@ -17,6 +17,8 @@ export interface OfferedLine {
   readonly left: string
   /** How much of that was typed. */
   readonly length: number
+  /** The margin of a footnote has been typed in it, and is accepted. */
+  readonly isInNote?: boolean
 }
 
 /** By their texts, as long as the caret is there. */

@@ -10,6 +10,7 @@ import { contentOf, seenOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents, tokensToPlainText } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
+import { lineBounds } from '../../utils/range'
 import { changedText, type EditedText, placeAfter, type TextChange } from '../../utils/textChange'
 import type { Content } from '../base/content'
 
@@ -22,6 +23,12 @@ type Closers = readonly AddedCloser[]
 /** Enter between two brackets puts the closing one on a line of its own, where it stays. */
 export const isSetApart = (text: string, { open, close }: AddedCloser): boolean =>
   open !== null && /[}\])]/.test(text[close.start] ?? '') && text.slice(open.end, close.start).includes('\n')
+
+/** The last line of a source, with the break before it, as what goes once the block is left. */
+export function lastLineOf(text: string): AddedCloser {
+  const [start, end] = lineBounds(text, text.length)
+  return { open: null, close: { start: Math.max(0, start - 1), end }, isOfCommand: false, endsBlock: true }
+}
 
 /** A text without some closers: how it becomes that, the closers that stay, and where each place is then. */
 interface LeftText extends Pick<EditedText, 'text' | 'steps'> {

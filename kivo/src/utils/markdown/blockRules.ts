@@ -10,7 +10,7 @@ import { alignmentsIn, columnsOf, isDelimiterRow, tableCells } from './tables'
 import type { FootnoteToken, HeadingToken, ListItemToken, ListToken, QuoteToken, TableToken } from './tokens'
 import { fencedCode, htmlBlock, mathBlock, plainBlock } from './verbatimBlocks'
 
-const FOOTNOTE_INDENT = 4
+export const FOOTNOTE_INDENT = 4
 /** A row gets the cells that it lacks. In a table of many columns, a short text could make millions of them. */
 const MOST_FILLED_CELLS = 65_536
 
