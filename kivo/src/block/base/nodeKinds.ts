@@ -19,3 +19,6 @@ export const isHeadingBlock = (node: TreeNode): node is AtxHeading | SetextHeadi
   node.blockName === 'atx-heading' || node.blockName === 'setext-heading'
 
 export const isAtxHeading = (node: TreeNode | null): node is AtxHeading => node?.blockName === 'atx-heading'
+
+export const isSetextHeading = (node: TreeNode | null): node is SetextHeading =>
+  node?.blockName === 'setext-heading'

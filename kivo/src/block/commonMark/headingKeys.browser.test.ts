@@ -37,6 +37,8 @@ test.each([
   ['Home "(x) "', '## a|', '## (x) |a'],
   ['Home <👍> "x"', '## a|', '## 👍x|a'],
   ['Home ">"', '# a|', '> |# a'],
+  ['"a" Shift+Enter "=====" Enter "b"', '|', 'a\n=====\n\nb|'],
+  ['"a" Shift+Enter "-----" Backspace Backspace Backspace "x"', '|', 'a\n--x|'],
   ['"# " "a" Enter "b"', '|', '# a\n\nb|'],
 ])('%s in %j', async (keys, before, after) => {
   expect(await press(keys, before)).toBe(after)

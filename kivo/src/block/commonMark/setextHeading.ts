@@ -29,6 +29,17 @@ export class SetextHeading extends Block<SetextHeadingContent> {
     return { name: 'setext-heading', meta, text: this.firstChild?.text ?? '', syntax }
   }
 
+  get underline(): string {
+    return this.syntax.underline
+  }
+
+  set underline(underline: string) {
+    const { underline: before } = this.syntax
+    if (!this.kivo.canMutate) return
+    this.syntax = { underline }
+    this.transactions.replaceOperation([...this.path, 'syntax', 'underline'], before, underline)
+  }
+
   protected override followProperties(state: BlockState): boolean {
     if (state.name !== 'setext-heading' || state.meta.level !== this.meta.level) return false
     this.syntax = state.syntax

@@ -25,7 +25,14 @@ import { closeEmojiPicker, offerEmoji, setEmoji } from '../formatting/emoji'
 import { type ImageAttributes, replaceImage, updateImage } from '../formatting/inlineImage'
 import { switchFormat } from '../formatting/switchFormat'
 import { offerFootnote, selectSourceOfPreview } from '../formatting/syntaxClicks'
-import { awaitAddress, awaitEnd, refillFormat, takeInput, typeBlankOver } from '../formatting/typedFormats'
+import {
+  acceptEndBelow,
+  awaitAddress,
+  awaitEnd,
+  refillFormat,
+  takeInput,
+  typeBlankOver,
+} from '../formatting/typedFormats'
 import { deleteBackward, deleteForward, withoutLostMarks } from '../keys/deletion'
 import { keepSetIn } from '../keys/indentedText'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from '../keys/lineBreaks'
@@ -206,6 +213,7 @@ export abstract class Format extends Content {
       closers.set(this, awaitEnd(this, typed.text, typed.start, closersIn(this)))
     if (event.data) awaitAddress(this, before, typed.start - event.data.length, typed.start)
     this.setCursor(typed.start, typed.end, true)
+    if (event.data) acceptEndBelow(this, typed.start)
     if (inputType !== 'insertFromPaste' && inputType !== 'deleteByCut') offerEmoji(this)
   }
 

@@ -1,9 +1,11 @@
+import { EVENT_KEYS } from '../../config/constants'
 import type { Engine } from '../../engine'
 import type { BlockState } from '../../state/blockState'
 import { backspaceAtStart } from '../keys/backspaceInParagraph'
 import { insertEmptyAbove } from '../keys/emptyAbove'
 import { enterInParagraph } from '../keys/enterInParagraph'
 import { tabInParagraph } from '../keys/tabInParagraph'
+import { putTailBelow } from '../typed/textBelow'
 import { joinTable, noteLine, tableAbove, withRow } from '../typed/typedRows'
 import { clearSurrounded } from '../writing/surroundedText'
 import { Format } from './formattedText'
@@ -33,6 +35,11 @@ export class ParagraphContent extends Format {
 
   override recordsWhenLeft(records: readonly BlockState[], index: number): readonly BlockState[] {
     return tableAbove(this) ? withRow(records, index) : super.recordsWhenLeft(records, index)
+  }
+
+  protected override beforeKeydown(event: KeyboardEvent): boolean {
+    if (event.key === EVENT_KEYS.Enter && !event.shiftKey) putTailBelow(this)
+    return super.beforeKeydown(event)
   }
 
   protected override enterHandler(event: KeyboardEvent): void {

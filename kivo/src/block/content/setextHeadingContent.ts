@@ -1,7 +1,10 @@
+import { EVENT_KEYS } from '../../config/constants'
 import type { Engine } from '../../engine'
 import { takeKey } from '../../utils/events'
 import { lineBounds } from '../../utils/range'
 import { textChange } from '../../utils/textChange'
+import { isSetextHeading } from '../base/nodeKinds'
+import { lastEdit } from '../writing/writing'
 import { HeadingContent } from './headingContent'
 
 /** The lines of a heading above its underline. */
@@ -15,6 +18,25 @@ export class SetextHeadingContent extends HeadingContent {
   /** An empty line would end the heading. */
   override fitText(text: string): string {
     return text.replace(/\n(?:[ \t]*\n)+/g, '\n')
+  }
+
+  protected override beforeKeydown(event: KeyboardEvent): boolean {
+    return this.typeUnderline(event) || super.beforeKeydown(event)
+  }
+
+  /** The third mark below a text has made it a heading. Who goes on with them means a longer underline. */
+  private typeUnderline(event: KeyboardEvent): boolean {
+    const { parent: heading, kivo } = this
+    const { state } = lastEdit(this, 'divided') ?? {}
+    const isTyped = state && 'text' in state && /\n {0,3}(?:==|--)$/.test(state.text)
+    if (!isTyped || !isSetextHeading(heading) || event.ctrlKey || event.altKey || event.metaKey) return false
+    const { underline } = heading
+    const isMore = event.key === underline.at(-1)
+    if (!isMore && !(event.key === EVENT_KEYS.Backspace && /[=-]{4}$/.test(underline))) return false
+    takeKey(event)
+    kivo.editor.history.markInputBoundary('insertText', event.key)
+    heading.underline = isMore ? underline + event.key : underline.slice(0, -1)
+    return true
   }
 
   protected override enterHandler(event: KeyboardEvent): void {

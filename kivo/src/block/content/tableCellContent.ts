@@ -1,7 +1,7 @@
 import { EVENT_KEYS } from '../../config/constants'
 import type { BlockCursor, Engine, SearchHighlight } from '../../engine'
 import { BREAK_TAG, onOneLine } from '../../inline/oneLine'
-import { emptyStates } from '../../state/blockState'
+import { type BlockState, emptyStates } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
 import { isOsx } from '../../utils/platform'
 import { entryOffset } from '../base/arrowKeys'
@@ -11,7 +11,7 @@ import type { Table } from '../gfm/table/table'
 import type { TableBodyCell } from '../gfm/table/tableCell'
 import { isTable, isTableCell } from '../gfm/table/tableKinds'
 import { insertBreakTag } from '../keys/breakTag'
-import { noteLine, takeRow } from '../typed/typedRows'
+import { leaveRow, noteLine, takeRow, typedRowOf, withCells } from '../typed/typedRows'
 import { Format } from './formattedText'
 
 /** The text of a table's cell: one line of Markdown, and never anything else than text. */
@@ -51,6 +51,15 @@ export class TableCellContent extends Format {
   override inputHandler(event: InputEvent | CompositionEvent): void {
     noteLine(this, this.text)
     super.inputHandler(event)
+    if (typedRowOf(this) !== null) this.kivo.editor.undecidedText.waitAsWhole(this)
+  }
+
+  override leaveText(): void {
+    leaveRow(this)
+  }
+
+  override recordsWhenLeft(records: readonly BlockState[]): readonly BlockState[] {
+    return withCells(this, records)
   }
 
   protected override enterHandler(event: KeyboardEvent): void {

@@ -12,8 +12,18 @@ import type { AddedCloser } from '../../selection/types'
 import { changedText, type EditedText, edited, type TextChange, textChange } from '../../utils/textChange'
 import type { Content } from '../base/content'
 import { type TypedText, takeTyped } from '../writing/autoPair'
-import { endsFormat } from '../writing/unusedClosers'
-import { closersAfter, closersIn, lastEdit, remember, takeLastEdit, typedBefore } from '../writing/writing'
+import { endsFormat, wholeClosers } from '../writing/unusedClosers'
+import {
+  addAbove,
+  closersAbove,
+  closersAfter,
+  closersIn,
+  lastEdit,
+  remember,
+  takeLastEdit,
+  typedBefore,
+  type WrittenText,
+} from '../writing/writing'
 
 // Who goes on where a format ends, or in the place of its text, goes on in that format.
 
@@ -99,6 +109,32 @@ export function awaitEnd(
     }),
   )
   return [...closers, ...marks]
+}
+
+/** A line break has come: the formats that the engine has ended there, in the text from `before`, may end in the lines below. */
+export function awaitEndBelow(content: Content, { text, closers }: WrittenText): void {
+  const doubled = wholeClosers(text, closers).filter(({ isOfCommand }) => !isOfCommand)
+  if (doubled.length > 0) addAbove(content, closersAfter(doubled, [textChange(text, content.text)]))
+}
+
+/** Such marks go when their author has typed his own, with which the format ends at a place. */
+export function acceptEndBelow(content: Content, place: number): void {
+  const { text, kivo } = content
+  const above = closersAbove(content).findLast(({ close }) => {
+    const marks = text.slice(close.start, close.end)
+    return close.end < place && marks !== '' && text.endsWith(marks, place)
+  })
+  if (!above?.open) return
+  const { open, close } = above
+  const length = close.end - close.start
+  // They may be those of another format.
+  if (endsFormat(content.syntaxOf(text) ?? [], { start: place - length, end: place })) return
+  const read = content.syntaxOf(changedText(text, [{ ...close, insert: '' }])) ?? []
+  if (!endsFormat(read, { start: place - 2 * length, end: place - length }, open.start)) return
+  kivo.editor.transactions.thenConvert(() => {
+    content.edit({ ...close, insert: '' })
+    content.setCursor(place - length, place - length, true)
+  })
 }
 
 /**

@@ -4,6 +4,7 @@ import { BREAK_TAG } from '../../inline/oneLine'
 import { takeKey } from '../../utils/events'
 import { edited, textChange } from '../../utils/textChange'
 import type { Format } from '../content/formattedText'
+import { awaitEndBelow } from '../formatting/typedFormats'
 import { beforeKey } from '../writing/takenBack'
 import { remember } from '../writing/writing'
 
@@ -14,6 +15,7 @@ export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0)
   if (!cursor) return
   content.kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
   const before = beforeKey(content, cursor.end.offset)
+  awaitEndBelow(content, before)
   const left = content.textWithout({
     start: Math.max(start, cursor.start.offset),
     end: Math.max(start, cursor.end.offset),

@@ -13,6 +13,7 @@ import { Format } from '../content/formattedText'
 import type { ParagraphContent } from '../content/paragraphContent'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { blockOnEnter } from '../typed/blockOnEnter'
+import { paragraphBelow } from '../typed/textBelow'
 import { addRow } from '../typed/typedRows'
 import { caretIn, convertMovedText, rememberSplit } from '../writing/takenBack'
 import { isKeptAsText } from '../writing/writing'
@@ -70,7 +71,7 @@ function endQuote(content: ParagraphContent, event: KeyboardEvent): boolean {
   if (!isInside || block.next || !kivo.options.multilineBlockquote || !/^>>>[ \t]*$/.test(text)) return false
   takeEnter(content, event)
   kivo.editor.transactions.thenConvert(() => {
-    const below = quote.parent?.insertAfter(createBlock(kivo, emptyStates.paragraph), quote)
+    const below = paragraphBelow(quote)
     block.remove()
     below?.content?.setCursor(0, 0, true)
   })

@@ -8,6 +8,7 @@ import { edited, textChange } from '../../utils/textChange'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import type { Format } from '../content/formattedText'
+import { awaitEndBelow } from '../formatting/typedFormats'
 import { beforeKey, rememberSplit } from '../writing/takenBack'
 import { remember } from '../writing/writing'
 
@@ -36,6 +37,7 @@ export function insertSoftBreak(content: Format, event: KeyboardEvent): void {
   if (!cursor) return
   content.kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
   const before = beforeKey(content, cursor.end.offset)
+  awaitEndBelow(content, before)
   const left = content.textWithout(rangeOf(cursor))
   const start = besideFormats(content.parse(left.text), left.start)
   const lineBreak = `\n${indentationAt(left.text, start)}`

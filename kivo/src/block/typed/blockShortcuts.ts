@@ -8,7 +8,7 @@ import { createBlock } from '../base/blockTypes'
 import { isListBlock } from '../base/listBlock'
 import { isFirstInTask, isListItem } from '../base/nodeKinds'
 import type { Format } from '../content/formattedText'
-import { offeredLine } from '../writing/offeredLine'
+import { moveTail, offeredLine, tailOf } from '../writing/offeredLine'
 import { rememberDivided } from '../writing/takenBack'
 import { closersIn, isKeptAsText, remember } from '../writing/writing'
 import { convertToTask } from './taskShortcut'
@@ -73,7 +73,12 @@ export function convertLine(content: Format, line: number): void {
 function blockAt(content: Format, place: number, text = content.text): TypedBlock | null {
   const { block, kivo } = content
   const around = { host: block.getState(), isInItem: isListItem(block.parent) }
-  const typed = typedBlock(text, place, around, kivo.options)
+  const read = (source: string): TypedBlock | null => typedBlock(source, place, around, kivo.options)
+  const typed = read(text)
+  // The blank with which Enter has parted a text is not that of a marker before it.
+  const tail = tailOf(content)
+  const isBefore = tail !== '' && text.endsWith(tail) && place <= text.length - tail.length
+  if (isBefore && !read(text.slice(0, -tail.length))) return null
   if (!typed || isKeptAsText(content, typed.state.name === 'task-list-item' ? 0 : typed.start)) return null
   return keepsNumbers(block, typed.state) ? typed : null
 }
@@ -119,8 +124,13 @@ function convert(content: Format, typed: TypedBlock, before?: string): void {
   const { text } = content
   const mark = before === undefined ? null : typedMarkOf(content, typed)
   const caret = content.getCursor()?.end.offset
+  const lost = text.slice(text.length - tailOf(content).length, typed.start)
   const made = replaceBlock(content, typed.state, typed.start, typed)
   const first = made.content ?? made.firstContentInDescendant()
+  if (lost.trim() === '' && lost && first && !typed.after) {
+    first.edit({ start: 0, end: 0, insert: lost })
+    first.setCursor(0, 0, true)
+  }
   const blocks = [typed.before ? made.prev : null, made, typed.after ? made.next : null].filter(isBlock)
   // A line directly below a link definition would move away from it.
   const isMore = host.name === 'setext-heading' || (host.name === 'paragraph' && host.meta)
@@ -202,6 +212,7 @@ function replaceBlock(
   const below = after ? made.parent?.insertAfter(paragraph(after), made) : null
   const text = made.content ?? made.firstContentInDescendant()
   if (text) kivo.editor.closers.moveTo(text, content, start)
+  if (text) moveTail(text, content)
   if (!cursor) return made
   const { anchor, focus } = cursor
   const belowStart = content.text.length - (after?.length ?? 0)

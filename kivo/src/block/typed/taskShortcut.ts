@@ -9,12 +9,15 @@ import { isListBlock } from '../base/listBlock'
 import { replaceItem } from '../commonMark/listItemMoves'
 import { recordFrom } from '../commonMark/listRecords'
 import { OrderList } from '../commonMark/orderList'
+import { tailOf } from '../writing/offeredLine'
 import { TASK_MARKER } from './typedBlock'
 import { keepMark } from './typedMarks'
 
 /** Makes a task of the list item whose first text begins with a box, such as "[ ] "; the list is split around it. */
 export function convertToTask(content: Content): void {
-  const [marker, mark] = TASK_MARKER.exec(content.text) ?? []
+  const [box, mark] = TASK_MARKER.exec(content.text) ?? []
+  // A blank with which Enter has parted the text stays.
+  const marker = box?.slice(0, content.text.length - tailOf(content).length)
   const paragraph = content.parent
   const item = paragraph?.parent
   const list = item?.parent ?? null

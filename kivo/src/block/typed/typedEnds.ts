@@ -1,10 +1,9 @@
 import type { AddedCloser } from '../../selection/types'
-import { type BlockState, emptyStates } from '../../state/blockState'
+import type { BlockState } from '../../state/blockState'
 import { ExportMarkdown } from '../../state/exportMarkdown'
 import { MarkdownToState } from '../../state/markdownToState'
 import { isClosedHtml, isOpenHtml } from '../../utils/markdown/htmlBlocks'
 import { lineBounds } from '../../utils/range'
-import { createBlock } from '../base/blockTypes'
 import type { CodeBlockContent } from '../content/codeBlockContent'
 import { type TypedText, takeTyped } from '../writing/autoPair'
 import { lastLineOf } from '../writing/unusedClosers'
@@ -17,6 +16,7 @@ import {
   keepAdded,
   lengthAdded,
 } from '../writing/writing'
+import { paragraphBelow } from './textBelow'
 import { completeFrontMatter } from './typedFrontMatter'
 import { acceptMargin, dropMargin, isIndentedByHand } from './typedMargin'
 
@@ -123,7 +123,7 @@ export function leaveEndedSource(content: CodeBlockContent): boolean {
   transactions.isolate()
   content.edit({ start, end: text.length, insert: '' })
   content.update()
-  const below = owner.parent?.insertAfter(createBlock(kivo, emptyStates.paragraph), owner)
+  const below = paragraphBelow(owner)
   if (start === 0 && isIndentedByHand(owner)) owner.remove()
   below?.firstContentInDescendant()?.setCursor(0, 0, true)
   return true

@@ -9,7 +9,7 @@ import { leaveList, leaveQuote, newItem, startItem } from '../commonMark/levelMo
 import { recordFrom } from '../commonMark/listRecords'
 import type { Format } from '../content/formattedText'
 import { TaskListItem } from '../gfm/taskListItem'
-import { type OfferedLine, offer, offeredLine, withdrawOffer } from '../writing/offeredLine'
+import { acceptOffer, type OfferedLine, offer, offeredLine, withdrawOffer } from '../writing/offeredLine'
 import { keepAsText, lengthAdded, remember } from '../writing/writing'
 import { type Level, type LinePlace, marginsOf, type OpenBlock, placeBelow, QUOTE, WORD } from './lineBelow'
 import { convertToItem } from './taskShortcut'
@@ -236,7 +236,7 @@ function take(content: Format, line: OfferedLine, { level, used, kind, indent = 
   const holders = holdersOf(line.above)
   const { block } = content
   if (level) bring(block, holders, level)
-  if (kind === 'text' && used > 0) rememberMargins(content)
+  if ((kind === 'text' || kind === 'mark') && used > 0) rememberMargins(content)
   const rest = ' '.repeat(indent) + typed.slice(used)
   const marks = line.marks + typed.slice(0, used)
   const { closers } = content.kivo.editor
@@ -253,7 +253,7 @@ function take(content: Format, line: OfferedLine, { level, used, kind, indent = 
     else if (rest) content.checkInlineUpdate('')
     return
   }
-  withdrawOffer(content)
+  acceptOffer(content)
   const item = block.parent
   if (kind === 'box' && item instanceof TaskListItem) item.checked = !typed.includes('[ ]')
   if (kind === 'item' && isListItem(item)) {

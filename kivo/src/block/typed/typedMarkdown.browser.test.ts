@@ -141,6 +141,26 @@ test('a line of code that was read stays one, whatever is deleted in it', async 
 })
 
 test.each([
+  ['a fence', '"```sh" Enter "make" Enter "```" Enter', '```sh\nmake\n```\n\n¦ three'],
+  ['a formula', '"$$" Enter "x" Enter "$$" Enter "and"', '$$\nx\n$$\n\nand¦ three'],
+  [
+    'a table',
+    '"| a |  |" Enter "| 1 |  |" Enter Enter',
+    '| a   |     |\n| --- | --- |\n| 1   |     |\n\n¦ three',
+  ],
+  ['an item', '"- a" Enter "- b"', '- a\n\n- b¦ three'],
+  ['a figure', '"-5"', '-5¦ three'],
+])('%s begun in the middle of a text leaves the rest below', async (_, keys, saved) => {
+  expect(await press(`Enter ${keys}`, 'two¦ three')).toBe(`two\n\n${saved}`)
+})
+
+test('a fence begun at the end of a wrapped line leaves the next one below', async () => {
+  expect(await press('Enter "```" Enter "a" Enter "```" Enter', '- two¦\n  three')).toContain('```\n  ¦three')
+})
+
+test.each([
+  ['with marks that are left open', '"| **a | __b |" Enter', '| **a | __b |\n\n¦'],
+  ['left without Enter', '"|1|2|" ArrowDown', '| 1   | 2   |\n\n¦'],
   ['taken back', '"|1|2|" Enter Control+z Enter', '| \\|1\\|2\\| |     |\n\n¦'],
   ['only a part of one', '"|x|" Enter', '| \\|x\\| |     |\n\n¦'],
   ['typed anew', '"|1|2|" Enter Control+z Control+a Delete "|3|4|" Enter', '| 3   | 4   |\n\n¦'],
@@ -185,6 +205,11 @@ test.each([
     'a row of a table',
     '"| a | b |" Enter "| - | - |" Enter "| 1 | 2 |" Enter "| 3 | 4 |"',
     '| a   | b   |\n| --- | --- |\n| 1   | 2   |\n| 3   | 4   |',
+  ],
+  [
+    'its first row',
+    '"| a | b |" Enter "| - | - |" Enter "| 1 | 2 |"',
+    '| a   | b   |\n| --- | --- |\n| 1   | 2   |',
   ],
   ['HTML below a text', '"a" Shift+Enter "<div>" Shift+Enter "b"', 'a\n\n<div>\nb'],
 ])('leaving %s does not change what has been saved', async (_, keys, saved) => {

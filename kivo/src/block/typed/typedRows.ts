@@ -1,8 +1,6 @@
-import { type BlockState, emptyStates } from '../../state/blockState'
+import type { BlockState } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
 import { alignmentsIn, columnsOf, tableCells } from '../../utils/markdown/tables'
-import type { Block } from '../base/block'
-import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import type { ParagraphContent } from '../content/paragraphContent'
 import type { TableCellContent } from '../content/tableCellContent'
@@ -10,6 +8,7 @@ import type { Table } from '../gfm/table/table'
 import { isTable, isTableCell } from '../gfm/table/tableKinds'
 import { offerLineBelow } from '../writing/offeredLine'
 import { isKeptAsText } from '../writing/writing'
+import { paragraphBelow } from './textBelow'
 
 // Who goes on typing a table as it stands in a file gets that table: the line of dashes aligns its columns, and each line of
 // cells is a row.
@@ -24,27 +23,58 @@ export function noteLine(content: Content, before: string): void {
 
 /** Enter behind a line that was typed into an empty row; false for any other text. */
 export function takeRow(content: TableCellContent, event: KeyboardEvent): boolean {
-  const { table, kivo, parent: cell } = content
-  const text = withoutMargin(content)
+  const place = typedRowOf(content)
+  if (place === null) return false
+  takeKey(event)
+  const { table, kivo } = content
+  kivo.editor.transactions.thenConvert(() => {
+    if (fillRow(content, place)) offerLineBelow(content, () => goOnBelow(table, place))
+    else table.cellAt(place, 0)?.firstChild?.setCursor(0, 0, true)
+  })
+  return true
+}
+
+/** Makes such a line a row without Enter, since its author has left it. */
+export function leaveRow(content: TableCellContent): void {
+  const place = typedRowOf(content)
+  if (place !== null) fillRow(content, place)
+}
+
+/** The same among the records of a row's cells. */
+export function withCells(content: TableCellContent, cells: readonly BlockState[]): readonly BlockState[] {
+  const place = typedRowOf(content)
+  if (place === null) return cells
+  const texts = alignmentOf(content, place) ? [] : cellsOf(content.table, withoutMargin(content))
+  return cells.map((cell, column) =>
+    cell.name === 'table.cell' ? { ...cell, text: texts[column] ?? '' } : cell,
+  )
+}
+
+/** Which row of its table somebody has typed into an empty one. */
+export function typedRowOf(content: TableCellContent): number | null {
+  const { table, parent: cell } = content
   const place = isTableCell(cell) ? cell.rowOffset : -1
   const isAlone = table.rows[place]?.children.every(({ firstChild }, column) =>
     column === 0 ? firstChild === content : !firstChild?.text,
   )
-  if (!isAlone || !isTypedRow(content, table.columnCount)) return false
-  takeKey(event)
-  const alignment = place === 1 && table.rowCount === 2 ? alignmentsIn(text) : null
-  kivo.editor.transactions.thenConvert(() => {
-    if (alignment?.length === table.columnCount) {
-      table.fill(place, 0, [['']])
-      for (const [column, align] of alignment.entries())
-        if (table.cellAt(0, column)?.align !== align) table.alignColumn(column, align)
-      table.cellAt(place, 0)?.firstChild?.setCursor(0, 0, true)
-    } else {
-      table.fill(place, 0, [cellsOf(table, text)])
-      offerLineBelow(content, () => goOnBelow(table, place))
-    }
-  })
-  return true
+  return isAlone && isTypedRow(content, table.columnCount) ? place : null
+}
+
+/** The line below the first one aligns the columns. */
+function alignmentOf(content: TableCellContent, place: number): ReturnType<typeof alignmentsIn> {
+  const { rowCount, columnCount } = content.table
+  const alignment = place === 1 && rowCount === 2 ? alignmentsIn(withoutMargin(content)) : null
+  return alignment?.length === columnCount ? alignment : null
+}
+
+/** False when the line has only aligned the columns. */
+function fillRow(content: TableCellContent, place: number): boolean {
+  const { table } = content
+  const alignment = alignmentOf(content, place)
+  table.fill(place, 0, [alignment ? [''] : cellsOf(table, withoutMargin(content))])
+  for (const [column, align] of alignment?.entries() ?? [])
+    if (table.cellAt(0, column)?.align !== align) table.alignColumn(column, align)
+  return !alignment
 }
 
 /** The same for a line right below a table that has its columns: it adds a row. */
@@ -106,6 +136,3 @@ function goOnBelow(table: Table, row: number): void {
   const below = table.cellAt(row + 1, 0) ?? paragraphBelow(table)
   below?.firstContentInDescendant()?.setCursor(0, 0, true)
 }
-
-const paragraphBelow = (table: Table): Block | undefined =>
-  table.parent?.insertAfter(createBlock(table.kivo, emptyStates.paragraph), table)

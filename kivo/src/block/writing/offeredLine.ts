@@ -24,14 +24,31 @@ export interface OfferedLine {
 /** By their texts, as long as the caret is there. */
 const offers = new WeakMap<Content, OfferedLine>()
 
+const tails = new WeakMap<Content, string>()
+
 export const offeredLine = (content: Content): OfferedLine | undefined => offers.get(content)
 
 export function offer(content: Content, line: OfferedLine): void {
   offers.set(content, line)
 }
 
+/** Its author has said where it stands. */
+export function acceptOffer(content: Content): void {
+  offers.delete(content)
+}
+
 export function withdrawOffer(content: Content): void {
   offers.delete(content)
+  tails.delete(content)
+}
+
+/** What Enter has brought to the line in which somebody writes. */
+export const tailOf = (content: Content): string => tails.get(content) ?? ''
+
+/** The line is that of another block now. */
+export function moveTail(content: Content, from: Content): void {
+  const tail = tailOf(from)
+  if (tail) tails.set(content, tail)
 }
 
 /** Lets Enter do its work in a text, and offers its author the line that this has begun. */
@@ -42,6 +59,7 @@ export function offerLineBelow(content: Content, enter: () => void): void {
   const below = kivo.editor.activeContentBlock
   const cursor = below?.getCursor()
   if (!below || !cursor?.isCollapsed || cursor.end.offset > 0) return
+  tails.set(below, below.text)
   const begun = { marks: '', left: below.text, length: 0, tail: below.text }
   const above = content.outMostBlock ? content : aboveIn(below)
   // An empty line leaves its list or quote, but what stands above is still open to those who go on with it.

@@ -48,7 +48,9 @@ export function withoutUnused(content: Content, closers: Closers): LeftText {
     closers.filter((closer) => !isSetApart(text, closer)),
   )
   const canStay = (closer: AddedCloser): boolean =>
-    isMeant(text, closer) ? holdsText(closer, unused) && !isSign(text, closer) : canEndLink(text, closer)
+    isMeant(text, closer)
+      ? holdsText(closer, unused) && !isSign(text, closer) && !isBehindRow(text, closer)
+      : canEndLink(text, closer)
   for (let kept = unused.filter(canStay); ; ) {
     const edits = editsFor(content, unused, kept)
     const left = changedText(text, edits)
@@ -171,6 +173,10 @@ function holdsText({ open, close }: AddedCloser, all: Closers): boolean {
 /** Right before a comma or the like, marks are those of a note or a hotel: "**) see below", "a ***, b". */
 const isSign = (text: string, { open, close, isOfCommand }: AddedCloser): boolean =>
   !isOfCommand && open !== null && /^[.,;:!?)\]}]+(?:\s|$)/.test(text.slice(open.end, close.start))
+
+/** Behind the last bar of a table's row, they end nothing: what they belong to stands in one of its cells. */
+const isBehindRow = (text: string, { close }: AddedCloser): boolean =>
+  /^[ >]*\|.*\|[ \t]*[^\s|]*$/.test(text.slice(lineBounds(text, close.start)[0], close.start))
 
 const canEndLink = (text: string, { close }: AddedCloser): boolean => /[)\]]/.test(text.charAt(close.start))
 

@@ -63,6 +63,8 @@ interface Edits {
 /** What somebody is doing in a text. Its places follow each edit of the text. */
 interface Writing {
   closers: Closers
+  /** Marks that have been added at the end of a line, of which the next line may still hold the author's own. */
+  above: Closers
   typed: Typed | null
   /** What was being typed until an edit elsewhere. It counts again when that is undone, and the text is this again. */
   left: { readonly typed: Typed; readonly text: string } | null
@@ -79,7 +81,15 @@ const writings = new WeakMap<Content, Writing>()
 function writingIn(content: Content): Writing {
   const known = writings.get(content)
   if (known) return known
-  const writing: Writing = { closers: [], typed: null, left: null, last: null, kept: null, added: null }
+  const writing: Writing = {
+    closers: [],
+    above: [],
+    typed: null,
+    left: null,
+    last: null,
+    kept: null,
+    added: null,
+  }
   writings.set(content, writing)
   return writing
 }
@@ -88,13 +98,14 @@ function writingIn(content: Content): Writing {
 export function followEdit(content: Content, before: string, edit: () => readonly TextChange[]): void {
   const writing = writings.get(content)
   if (!writing) return
-  const { closers, typed, left, last, kept, added } = writing
+  const { closers, above, typed, left, last, kept, added } = writing
   // Pairs around what is selected are those of a key only until anything else happens.
   if (last?.edit.surrounded) writing.last = null
-  if (closers.length === 0 && !typed && !left && !kept && added === null) return
+  if (closers.length + above.length === 0 && !typed && !left && !kept && added === null) return
   const changes = edit()
   if (added !== null) writing.added = placeAfter(changes, added, true)
   writing.closers = closersAfter(closers, changes)
+  writing.above = closersAfter(above, changes)
   writing.typed = typed ? typedAfter(typed, changes) : left?.text === content.text ? left.typed : null
   if (typed && !writing.typed) writing.left = { typed, text: before }
   if (changes.some(({ start }) => start < (writing.kept ?? 0))) writing.kept = null
@@ -125,6 +136,13 @@ export const lengthAdded = (content: Content): number =>
 
 export function setClosers(content: Content, closers: Closers): void {
   writingIn(content).closers = closers
+}
+
+export const closersAbove = (content: Content): Closers => writings.get(content)?.above ?? []
+
+export function addAbove(content: Content, closers: Closers): void {
+  const writing = writingIn(content)
+  writing.above = [...writing.above, ...closers]
 }
 
 /** The closers that are left after changes. */
@@ -167,7 +185,9 @@ export function beginTypingOver(content: Content, selected: SourceRange, around:
 /** What is typed next belongs to nothing that was typed before. */
 export function endTyping(content: Content): void {
   const writing = writings.get(content)
-  if (writing) writing.typed = writing.left = null
+  if (!writing) return
+  writing.typed = writing.left = null
+  writing.above = []
 }
 
 /** An edit elsewhere ends what was being typed. */
