@@ -98,26 +98,34 @@ test('a look at the other view shows what was being read, wherever the caret is'
   area = await mountEditorArea(
     Array.from({ length: 300 }, (_, index) => words(index + 1).join(' ')).join('\n\n'),
   )
-  const topOf = (view: string, line: string) => {
-    const { top } = document.querySelector(view)?.getBoundingClientRect() ?? expect.unreachable()
-    const shown = [...document.querySelectorAll(`${view} ${line}`)].map((text) => [
-      text.getBoundingClientRect().top - top,
-      text.textContent,
-    ])
-    return shown.find(([height, text]) => Number(height) > -5 && text)?.[1]
+  const firstIn = ([view, line]: readonly string[]) => {
+    const { top } = document.querySelector(`${view}`)?.getBoundingClientRect() ?? expect.unreachable()
+    return [...document.querySelectorAll(`${view} ${line}`)].find(
+      (text) => text.getBoundingClientRect().top - top > -5 && text.textContent,
+    )
   }
-  const inRendered = () => topOf('.editor-component', '.pk-content')
-  const inSource = () => topOf('.cm-scroller', '.cm-line')
-  document.querySelector('.editor-component')?.scrollTo(0, 5000)
-  await expect.poll(inRendered).not.toBe(words(1).join(' '))
-  const read = inRendered()
+  /** Brings a text to the upper edge until it stays there: a view moves while it measures where it has never been. */
+  const readAt = async (height: number, view: readonly string[]) => {
+    document.querySelector(`${view[0]}`)?.scrollTo(0, height)
+    const isAtRest = async () => {
+      const text = firstIn(view)
+      text?.scrollIntoView()
+      for (let frame = 0; frame < 5; frame += 1) await new Promise(requestAnimationFrame)
+      return text && text === firstIn(view)
+    }
+    await expect.poll(isAtRest).toBe(true)
+    return firstIn(view)?.textContent
+  }
+  const rendered = ['.editor-component', '.pk-content']
+  const source = ['.cm-scroller', '.cm-line']
+  const read = await readAt(5000, rendered)
+  expect(read).not.toBe(words(1).join(' '))
   await area.toggleSource()
-  await expect.poll(inSource).toBe(read)
-  document.querySelector('.cm-scroller')?.scrollTo(0, 9000)
-  await expect.poll(() => [read, undefined].includes(inSource())).toBe(false)
-  const readLater = inSource()
+  await expect.poll(() => firstIn(source)?.textContent).toBe(read)
+  const readLater = await readAt(9000, source)
+  expect(readLater).not.toBe(read)
   await area.toggleSource()
-  await expect.poll(inRendered).toBe(readLater)
+  await expect.poll(() => firstIn(rendered)?.textContent).toBe(readLater)
 })
 
 test.each<[number | 'tab', string, string, string]>([
