@@ -450,7 +450,7 @@ describe('an export with pandoc', () => {
   })
 
   test.each(['file:///', '%2f'])('asks no other machine for the file %s…', async (start) => {
-    const pushed = await exportAs('docx', 'n.docx', { source: `![](${start}${LOGO})` })
+    const pushed = await exportAs('docx', 'n.docx', { source: `![](<${start}${LOGO}>)` })
     const message = expect.stringContaining(`dialog.exportNotLoaded ${start}`)
     expect(pushed).toContainEqual(['lv::show-notification', expect.objectContaining({ message })])
   })
