@@ -85,11 +85,11 @@ describe('dragging a block', () => {
     const view = page.kivo.domNode
     const { top, bottom, left } = view.getBoundingClientRect()
     await page.hover(TOP_BLOCK, { index: 1 })
-    await page.hold('.pk-front-button', [left + 40, bottom - 5], '.pk-shadow')
+    await page.hold('.pk-front-button', [left + 40, bottom - 5], '.pk-line-ghost')
     const toEnd = (): number => view.scrollHeight - view.clientHeight - view.scrollTop
-    await expect.poll(toEnd, { timeout: 20_000 }).toBeLessThan(2)
+    await expect.poll(toEnd).toBeLessThan(2)
     await mouse('mouseMoved', left + 40, top + 5)
-    await expect.poll(() => view.scrollTop, { timeout: 20_000 }).toBe(0)
+    await expect.poll(() => view.scrollTop).toBe(0)
     await mouse('mouseReleased', left + 40, top + 5)
     expect(page.shown).toMatch(/^o\|ne\n\nx/)
   })
