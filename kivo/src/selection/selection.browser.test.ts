@@ -139,7 +139,8 @@ test.each([
   await userEvent.keyboard(isBefore ? '{Tab}' : '{Shift>}{Tab}{/Shift}')
   await nextFrame()
   expect(textWithCaret(kivo)).toBe('line |100|')
-  expect(textAt(100).domNode.getBoundingClientRect().top).toBeCloseTo(top, 0)
+  // The browser may round what it has scrolled by otherwise.
+  expect(textAt(100).domNode.getBoundingClientRect().top).toBeCloseTo(top, -1)
   await userEvent.keyboard('x')
   expect(textAt(100).text).toBe('line x')
 })
