@@ -5,12 +5,30 @@ import { findBrowser } from './shell/src/findBrowser.js'
 
 const outsideTheTests = ['**/node_modules/**', 'build/**']
 
+const root = import.meta.dirname
+const rootInAddresses = encodeURI(root)
+
+/**
+ * Without it `vi.mock` replaces nothing in the browser when the project's path has a blank or an umlaut: the runner looks for
+ * the module beside a test whose path it has read from an address, and has put behind the root once more.
+ *
+ * @type {import('vite').Plugin}
+ */
+const replacedModules = {
+  name: 'replaced-modules',
+  enforce: 'pre',
+  resolveId(module, importer, options) {
+    if (rootInAddresses === root || !importer?.startsWith(root + rootInAddresses)) return null
+    return this.resolve(module, importer.replace(root + rootInAddresses, root), options)
+  },
+}
+
 /**
  * Three kinds of test: pure code in Node, editing in the real browser, the application as its user starts it. They run
  * one after another, since each keeps the machine busy and waits for what it started.
  */
 export default defineConfig({
-  plugins: [vue()],
+  plugins: [vue(), replacedModules],
   test: {
     // Read from here only, not from a project. Preparing the packages on a busy machine takes more than a minute.
     browser: { connectTimeout: 600_000 },
