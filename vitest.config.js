@@ -5,6 +5,9 @@ import { findBrowser } from './shell/src/findBrowser.js'
 
 const outsideTheTests = ['**/node_modules/**', 'build/**']
 
+// The application speaks the language of its user, and the tests read its English words.
+process.env.LC_ALL = 'C.UTF-8'
+
 const root = import.meta.dirname
 const rootInAddresses = encodeURI(root)
 
