@@ -46,6 +46,7 @@ const OWN_FILES = [
   'preferences/preferenceFile',
   'utils/environment',
   'utils/logger',
+  'utils/sourceNames',
 ]
 
 /** What these modules may use for that. */

@@ -12,6 +12,13 @@ import { isBuildInUse } from './running.js'
 /** Packages that look for files beside their own, and so must stay where they are installed. */
 const NOT_BUNDLED = ['@vscode/ripgrep', 'font-list', 'trash', 'open', 'hunspell-wasm', /^dictionary-/]
 
+/**
+ * One character beyond ASCII has the browser store a whole script with two bytes for each, and read it more slowly.
+ *
+ * @type {import('rolldown').OutputOptions}
+ */
+const IN_PAGES = { charset: 'ascii' }
+
 /** @type {Record<string, (folder: string) => Promise<unknown>>} */
 const TARGETS = {
   main: async (folder) => {
@@ -20,7 +27,7 @@ const TARGETS = {
       platform: 'node',
       external: NOT_BUNDLED,
       logLevel: 'warn',
-      output: { dir: folder, format: 'esm', chunkFileNames: '[name]-[hash].js' },
+      output: { dir: folder, format: 'esm', chunkFileNames: '[name]-[hash].js', sourcemap: true },
     })
     await bundleForNode('src/main/diskProgram/index.ts', join(folder, 'disk.js'))
     await bundleForNode('src/main/apart/work.ts', join(folder, 'work.js'))
@@ -37,33 +44,17 @@ const TARGETS = {
       root: join(root, 'src/renderer'),
       base: './',
       logLevel: 'warn',
-      plugins: [contentSecurityPolicy(), vue(), preloadEditor(), asciiScripts()],
-      worker: { format: 'es' },
-      build: { outDir: folder, emptyOutDir: true, target: 'esnext', chunkSizeWarningLimit: 10_000 },
+      plugins: [contentSecurityPolicy(), vue(), preloadEditor()],
+      worker: { format: 'es', rolldownOptions: { output: IN_PAGES } },
+      build: {
+        outDir: folder,
+        emptyOutDir: true,
+        target: 'esnext',
+        chunkSizeWarningLimit: 10_000,
+        sourcemap: true,
+        rolldownOptions: { output: IN_PAGES },
+      },
     }),
-}
-
-/**
- * One character beyond ASCII has the browser store a whole script with two bytes for each, and read it more slowly. Its
- * escape means the same in strings and expressions, and in the raw strings of which expressions are made.
- *
- * @returns {import('vite').Plugin}
- */
-function asciiScripts() {
-  const codeOf = (/** @type {string} */ character) =>
-    `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`
-  return {
-    name: 'ascii-scripts',
-    generateBundle(_options, bundle) {
-      for (const file of Object.values(bundle)) {
-        if (file.type !== 'chunk') continue
-        // A backslash before such a character would escape that of the escape.
-        file.code = file.code.replace(/\\\\|\\?([\u0080-\uffff])/g, (found, character) =>
-          character ? codeOf(character) : found,
-        )
-      }
-    },
-  }
 }
 
 /** @param {import('./changes.js').ChangedTarget[]} targets */
@@ -100,7 +91,7 @@ function bundleForNode(source, file) {
     platform: 'node',
     external: NOT_BUNDLED,
     logLevel: 'warn',
-    output: { file, format: 'esm', codeSplitting: false },
+    output: { file, format: 'esm', codeSplitting: false, sourcemap: true },
   })
 }
 
@@ -113,8 +104,8 @@ function bundleForPages(input, file) {
     input,
     platform: 'browser',
     logLevel: 'warn',
-    // A window's page waits until it has been given the whole text.
-    output: { file, format: 'iife', codeSplitting: false, minify: true },
+    // A window's page waits until it has been given the whole text. The names of functions are for stack traces.
+    output: { file, format: 'iife', codeSplitting: false, minify: { mangle: { keepNames: true } } },
   })
 }
 

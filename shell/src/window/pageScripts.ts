@@ -17,8 +17,14 @@ export async function readPageScripts(resources: string, bridgeFile: string | nu
     readFile(join(resources, 'page.js'), 'utf8'),
     bridgeFile ? readFile(bridgeFile, 'utf8') : '',
   ])
-  return { overlay: inPageOnly(overlay), page: inPageOnly(withBridge(page, bridge), 'location.reload()') }
+  return {
+    overlay: named('overlay.js', inPageOnly(overlay)),
+    page: named('page.js', inPageOnly(withBridge(page, bridge), 'location.reload()')),
+  }
 }
+
+/** Under this name, stack traces and the browser's developer tools show the script. */
+const named = (name: string, script: string): string => `${script}\n//# sourceURL=shell/${name}`
 
 /** The bridge sees the constant `shell`; the page sees neither that nor anything else of the two scripts. */
 function withBridge(page: string, bridge: string): string {

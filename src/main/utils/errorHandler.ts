@@ -8,6 +8,7 @@ import { PreferenceFile } from '../preferences/preferenceFile'
 import { VERSION_STRING } from '../version'
 import { log } from './logger'
 import { writeToOutput } from './output'
+import { withSourceNames } from './sourceNames'
 import type { SettingsFolderError } from './startError'
 
 /** For unattended runs: end at the first unexpected error, or show no dialogs. */
@@ -42,16 +43,17 @@ export class ErrorHandler {
 
   /** Settles when the dialog, if there is one, is closed. A page has logged its errors itself. */
   async handle(title: string, error: ErrorReport, origin: 'main' | 'renderer'): Promise<void> {
-    if (origin === 'main') this.#write(exceptionToString(error, origin))
+    const stack = withSourceNames(error.stack ?? '')
+    if (origin === 'main') this.#write(exceptionToString(error.message, stack, origin))
     if (EXIT_ON_ERROR) {
       await writeToOutput(`${t('error.terminatedDueToError')}\n`)
       this.#desktop.exit(1)
     } else if (!this.#isReady) {
-      if (SHOW_ERROR_DIALOG) await this.#desktop.dialogs.showError(title, error.stack ?? '')
+      if (SHOW_ERROR_DIALOG) await this.#desktop.dialogs.showError(title, stack)
       this.#desktop.exit(1)
     } else if (SHOW_ERROR_DIALOG && !this.#isShowing) {
       this.#isShowing = true
-      await this.#show(title, error.stack ?? '').finally(() => {
+      await this.#show(title, stack).finally(() => {
         this.#isShowing = false
       })
     }
@@ -77,7 +79,7 @@ export class ErrorHandler {
     const hint = error.message.includes('Config schema violation') ? t('error.configSchemaViolation') : ''
     log.error(t('error.initializationFailed', { hint }), error)
     if (!EXIT_ON_ERROR && SHOW_ERROR_DIALOG) {
-      const text = `${hint}${error.message}\n\n${error.stack ?? ''}`
+      const text = `${hint}${error.message}\n\n${withSourceNames(error.stack ?? '')}`
       await this.#desktop.dialogs.showError(t('error.startupError'), text)
     }
     this.#desktop.exit(1)
@@ -100,7 +102,7 @@ function ignoreClosedReader(error: NodeJS.ErrnoException): void {
   if (error.code !== 'EPIPE' && error.code !== 'EIO') throw error
 }
 
-function exceptionToString({ message, stack }: ErrorReport, origin: string): string {
+function exceptionToString(message: string, stack: string, origin: string): string {
   return [
     `Version: ${VERSION_STRING}`,
     `OS: ${type()} ${arch()} ${release()} (${process.platform})`,

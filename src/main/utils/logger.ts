@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { format } from 'node:util'
 import type { LogLevel } from '#common/channels/application'
 import { QUIRELLE_DEBUG_VERBOSE } from './flags'
+import { withSourceNames } from './sourceNames'
 
 /** From most to least severe. */
 export const LOG_LEVELS: readonly LogLevel[] = ['error', 'warn', 'info', 'verbose', 'debug', 'silly']
@@ -57,7 +58,7 @@ process.on('exit', () => {
 })
 
 function write(file: string, level: LogLevel, values: readonly unknown[]): void {
-  const text = format(...values)
+  const text = withSourceNames(format(...values))
   if (level === 'error') console.error(text)
   if (!folder || LOG_LEVELS.indexOf(level) > LOG_LEVELS.indexOf(getLogLevel())) return
   if (waiting.length === MOST_WAITING) return
