@@ -1,3 +1,5 @@
+import type { BlockStateName } from '../state/blockState'
+import type { BlockClass } from './base/block'
 import { register } from './base/blockTypes'
 import { AtxHeading } from './commonMark/atxHeading'
 import { BlockQuote } from './commonMark/blockQuote'
@@ -20,30 +22,30 @@ import { TableRow } from './gfm/table/tableRow'
 import { TaskList } from './gfm/taskList'
 import { TaskListItem } from './gfm/taskListItem'
 
-const BLOCKS = [
-  Paragraph,
-  AtxHeading,
-  SetextHeading,
-  BlockQuote,
-  GithubAlert,
-  ThematicBreak,
-  OrderList,
-  ListItem,
-  BulletList,
-  TaskList,
-  TaskListItem,
-  CodeBlock,
-  Table,
-  TableRow,
-  TableBodyCell,
-  HtmlBlock,
-  MathBlock,
-  DiagramBlock,
-  Frontmatter,
-  Footnote,
-]
+/** The class of each kind of block, by the name that its records carry. */
+const BLOCKS: { readonly [Name in BlockStateName]: BlockClass & { readonly blockName: Name } } = {
+  paragraph: Paragraph,
+  'atx-heading': AtxHeading,
+  'setext-heading': SetextHeading,
+  'block-quote': BlockQuote,
+  'github-alert': GithubAlert,
+  'thematic-break': ThematicBreak,
+  'order-list': OrderList,
+  'list-item': ListItem,
+  'bullet-list': BulletList,
+  'task-list': TaskList,
+  'task-list-item': TaskListItem,
+  'code-block': CodeBlock,
+  table: Table,
+  'table.row': TableRow,
+  'table.cell': TableBodyCell,
+  'html-block': HtmlBlock,
+  'math-block': MathBlock,
+  diagram: DiagramBlock,
+  frontmatter: Frontmatter,
+  footnote: Footnote,
+}
 
-/** Makes every kind of block known by the name its records carry. */
 export function registerBlocks(): void {
-  for (const block of BLOCKS) register(block)
+  for (const block of Object.values(BLOCKS)) register(block)
 }

@@ -1,5 +1,7 @@
 import { isHeadingBlock } from '../block/base/nodeKinds'
 import { replaceBlockByLabel } from '../block/transforms/turnInto'
+import type { BlockLabel } from '../config/actions'
+import { HEADING_LEVELS } from '../config/blockKinds'
 import type { Engine } from '../engine'
 import { blockAtCaret, leadingText } from './caretBlocks'
 import { keepingSelection } from './keepingSelection'
@@ -11,7 +13,8 @@ export function shiftHeadingLevel(kivo: Engine, direction: 'up' | 'down'): void 
   const before = isHeadingBlock(block) ? block.meta.level : 0
   const level = direction === 'up' ? higher(before) : lower(before)
   if (level === before) return
-  const label = level === 0 ? 'paragraph' : `atx-heading ${level}`
+  const heading = HEADING_LEVELS.find((each) => each === level)
+  const label: BlockLabel = heading ? `atx-heading ${heading}` : 'paragraph'
   keepingSelection(kivo, () => replaceBlockByLabel({ kivo, block, label, text: leadingText(block) }))
 }
 

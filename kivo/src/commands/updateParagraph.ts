@@ -15,7 +15,7 @@ import {
   insertFrontMatterAtStart,
   replaceBlockByLabel,
 } from '../block/transforms/turnInto'
-import { BLOCK_LABELS, type ParagraphAction } from '../config/actions'
+import { BLOCK_LABELS, type BlockLabel, type ParagraphAction } from '../config/actions'
 import type { Engine } from '../engine'
 import { createTextSelectionState } from '../selection/state'
 import { blockAtCaret, isWholeBlock, leadingText, topBlockAtCaret } from './caretBlocks'
@@ -66,7 +66,7 @@ export function resetToParagraph(kivo: Engine, block: Block): void {
   })
 }
 
-function applyLabel(kivo: Engine, label: string): void {
+function applyLabel(kivo: Engine, label: BlockLabel): void {
   if (label === 'frontmatter') {
     insertFrontMatterAtStart(kivo)
     return
@@ -84,7 +84,7 @@ function applyLabel(kivo: Engine, label: string): void {
 }
 
 /** Whether a block around the selection is what the label asks for, or could be made that as a whole. */
-function isMeantBy(label: string): (block: Parent) => block is Block {
+function isMeantBy(label: BlockLabel): (block: Parent) => block is Block {
   const level = headingLevelOfLabel(label)
   return (block): block is Block => {
     if (isListName(label)) return isListBlock(block)
@@ -94,7 +94,7 @@ function isMeantBy(label: string): (block: Parent) => block is Block {
 }
 
 /** Paragraphs, quotes and alerts at the top level become each other where the document's syntax has alerts. */
-function convertAlert(kivo: Engine, top: Block, label: string): boolean {
+function convertAlert(kivo: Engine, top: Block, label: BlockLabel): boolean {
   if (!kivo.options.githubAlerts) return false
   if (!label.startsWith('github-alert ')) {
     if (label !== 'paragraph' && label !== 'block-quote') return false
@@ -108,7 +108,7 @@ function convertAlert(kivo: Engine, top: Block, label: string): boolean {
 }
 
 /** Puts blocks that are selected together into a list, a quote or code; false for one block, or another label. */
-function wrapSelection(kivo: Engine, label: string): boolean {
+function wrapSelection(kivo: Engine, label: BlockLabel): boolean {
   const blocks = selectedBlocks(kivo)
   const isInTable = blocks.length === 1 && blocks[0]?.blockName === 'table'
   if (blocks.length === 0 || isInTable) return false
@@ -125,7 +125,7 @@ function wrapSelection(kivo: Engine, label: string): boolean {
 }
 
 /** Text goes along into blocks that can hold it; all others are made below, or in the place of an empty block. */
-function convertOrInsert(kivo: Engine, block: Block, label: string): void {
+function convertOrInsert(kivo: Engine, block: Block, label: BlockLabel): void {
   const text = leadingText(block)
   if (!text.trim()) replaceBlockByLabel({ kivo, block, label })
   else if (canTurnInto(block, label))

@@ -27,7 +27,8 @@ const BLOCK_ACTIONS = [
 export type BlockAction = (typeof BLOCK_ACTIONS)[number][0]
 
 /** What the engine and its tools call the blocks that these actions name. */
-export const BLOCK_LABELS: ReadonlyMap<string, string> = new Map(BLOCK_ACTIONS)
+export type BlockLabel = (typeof BLOCK_ACTIONS)[number][1]
+export const BLOCK_LABELS: ReadonlyMap<string, BlockLabel> = new Map(BLOCK_ACTIONS)
 
 /** What `format` switches on and off; "clear" takes every format away. */
 export type FormatType =

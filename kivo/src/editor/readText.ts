@@ -62,7 +62,11 @@ function textOf(state: BlockState, options: KivoOptions): string {
     case 'order-list':
     case 'task-list':
       return joined(state.children, state.meta.loose ? '\n\n' : '\n', options)
-    default:
+    case 'list-item':
+    case 'task-list-item':
+    case 'block-quote':
+    case 'github-alert':
+    case 'footnote':
       return joined(state.children, '\n\n', options)
   }
 }

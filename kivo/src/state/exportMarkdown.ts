@@ -25,6 +25,8 @@ import {
   isAnyListState,
   markdownListMarker,
   type ParagraphState,
+  type TableCellState,
+  type TableRowState,
   type TableState,
 } from './blockState'
 import { withJointLists } from './jointLists'
@@ -90,6 +92,12 @@ function behindBox(box: string, paragraph: ParagraphState): ParagraphState {
   const written = { ...paragraph, text }
   textsBehindBoxes.set(paragraph, written)
   return written
+}
+
+/** Only lists and tables write items, rows and cells. A kind of block that does not compile here has no Markdown yet. */
+function writtenByHolder({ name }: AnyListItemState | TableRowState | TableCellState): string {
+  log.warn('convertStatesToMarkdown: Unknown state type:', name)
+  return ''
 }
 
 /** What an item holds besides empty lines. A task's box is text, on a line of its own where no other text follows it. */
@@ -252,30 +260,21 @@ export class ExportMarkdown {
         const text = paragraphToMarkdown(state, this.ifFancy(place))
         return !margin.text && text.length > LONG_TEXT ? ['', text, '\n'] : [margin.textLines(text)]
       }
-      default:
-        return [this.leaf(state, place)]
-    }
-  }
-
-  private leaf(state: BlockState, place: Place): string {
-    const { margin } = place
-    switch (state.name) {
       case 'frontmatter':
-        return `${frontMatterToMarkdown(state)}\n`
+        return [`${frontMatterToMarkdown(state)}\n`]
       case 'atx-heading':
       case 'thematic-break':
-        return margin.lines(state.text)
+        return [margin.lines(state.text)]
       case 'html-block':
-        return margin.lines(trimBlankEnd(withoutBlankStart(state.text)))
+        return [margin.lines(trimBlankEnd(withoutBlankStart(state.text)))]
       case 'setext-heading':
-        return margin.textLines(setextHeadingToMarkdown(state, this.ifFancy(place)))
+        return [margin.textLines(setextHeadingToMarkdown(state, this.ifFancy(place)))]
       case 'math-block':
-        return margin.lines(mathToMarkdown(state))
+        return [margin.lines(mathToMarkdown(state))]
       case 'diagram':
-        return margin.lines(diagramToMarkdown(state))
+        return [margin.lines(diagramToMarkdown(state))]
       default:
-        log.warn('convertStatesToMarkdown: Unknown state type:', state.name)
-        return ''
+        return [writtenByHolder(state)]
     }
   }
 

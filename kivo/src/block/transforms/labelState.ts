@@ -1,10 +1,10 @@
-import type { HeadingLevel } from '../../config/blockKinds'
-import { HEADING_LEVELS } from '../../config/blockKinds'
+import type { BlockLabel } from '../../config/actions'
+import { type AlertType, type DiagramType, HEADING_LEVELS, type HeadingLevel } from '../../config/blockKinds'
 import type { KivoOptions } from '../../config/options'
 import { onOneLine } from '../../inline/oneLine'
 import { type BlockState, emptyStates } from '../../state/blockState'
 import { createDiagramState, diagramTypeOfLang } from '../../state/diagramState'
-import { isListName, type ListOptions, listState } from './listState'
+import { type ListOptions, listState } from './listState'
 
 /** The level that a label such as "atx-heading 2" names. */
 export const headingLevelOfLabel = (label: string): HeadingLevel | null =>
@@ -12,10 +12,37 @@ export const headingLevelOfLabel = (label: string): HeadingLevel | null =>
 
 /**
  * The record of the block that a label of the menus names, with `text` in it where it can hold some. Front matter, tables
- * and alerts are made in other ways; they and unknown labels have none.
+ * and alerts are made in other ways: they have none.
  */
-export function stateOfLabel(label: string, text: string, options: ListOptions): BlockState | null {
+export function stateOfLabel(label: BlockLabel, text: string, options: ListOptions): BlockState | null {
   const paragraph = { ...emptyStates.paragraph, text }
+  switch (label) {
+    case 'paragraph':
+      return paragraph
+    case 'block-quote':
+      return { name: label, children: [paragraph] }
+    case 'order-list':
+    case 'bullet-list':
+    case 'task-list':
+      return listState(label, [[paragraph]], options)
+    case 'thematic-break':
+    case 'code-block':
+    case 'math-block':
+    case 'html-block':
+      return emptyStates[label]
+    case 'frontmatter':
+    case 'table':
+      return null
+    default:
+      return stateOfVariant(label, text)
+  }
+}
+
+/** The same for labels of two words. */
+function stateOfVariant(
+  label: `atx-heading ${HeadingLevel}` | `diagram ${DiagramType}` | `github-alert ${AlertType}`,
+  text: string,
+): BlockState | null {
   const level = headingLevelOfLabel(label)
   if (level)
     return {
@@ -23,22 +50,9 @@ export function stateOfLabel(label: string, text: string, options: ListOptions):
       meta: { level },
       text: `${'#'.repeat(level)} ${onOneLine(text, ' ')}`,
     }
-  if (isListName(label)) return listState(label, [[paragraph]], options)
-  if (label.startsWith('diagram '))
-    return createDiagramState(diagramTypeOfLang(label.slice('diagram '.length)) ?? 'mermaid')
-  switch (label) {
-    case 'paragraph':
-      return paragraph
-    case 'block-quote':
-      return { name: label, children: [paragraph] }
-    case 'thematic-break':
-    case 'code-block':
-    case 'math-block':
-    case 'html-block':
-      return emptyStates[label]
-    default:
-      return null
-  }
+  return label.startsWith('diagram ')
+    ? createDiagramState(diagramTypeOfLang(label.slice('diagram '.length)) ?? 'mermaid')
+    : null
 }
 
 /** Whether the document's syntax has the block that a label names. */

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import type { BlockLabel } from '../../config/actions'
 import type { KivoOptions } from '../../config/options'
 import type { Kivo } from '../../kivo'
 import { openEditor } from '../../testing/editor'
@@ -32,13 +33,12 @@ test.each<[string, string, boolean, Partial<KivoOptions>?]>([
   kivo.destroy()
 })
 
-test.each<[string, string, string, Partial<KivoOptions>?]>([
+test.each<[string, BlockLabel, string, Partial<KivoOptions>?]>([
   ['/|', 'order-list', '1) |', { orderListDelimiter: ')' }],
   ['/|', 'order-list', '1. |', { orderListDelimiter: ':' }],
   ['/|', 'bullet-list', '* |', { bulletListMarker: '*' }],
   ['a\n\n/|', 'frontmatter', '+++\n|\n+++\n\na', { frontmatterType: '+' }],
   ['/|', 'diagram sequence', '```sequence\n|\n```'],
-  ['/|', 'nonsense', '/|'],
 ])('%j becomes "%s"', (before, label, after, options) => {
   const replaceLast = (kivo: Kivo): void =>
     kivo.transact(() => {

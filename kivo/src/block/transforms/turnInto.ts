@@ -1,3 +1,4 @@
+import type { BlockLabel } from '../../config/actions'
 import { frontMatterMeta } from '../../config/blockKinds'
 import type { Engine } from '../../engine'
 import { emptyStates } from '../../state/blockState'
@@ -21,7 +22,7 @@ const HTML_CARET = 6
 interface TurnInto {
   readonly kivo: Engine
   readonly block: Block
-  readonly label: string
+  readonly label: BlockLabel
   /** What the new block is to hold, if it can hold text. */
   readonly text?: string
 }
@@ -73,7 +74,7 @@ function isForAlerts(block: Block, label: string): boolean {
   return label.startsWith('github-alert ') || (isBetweenQuotes && block.kivo.options.githubAlerts)
 }
 
-function createLabelled(kivo: Engine, label: string, text: string, source?: Block): Block | null {
+function createLabelled(kivo: Engine, label: BlockLabel, text: string, source?: Block): Block | null {
   if (!kivo.canMutate || !canInsertLabel(label, kivo)) return null
   const state = stateOfLabel(label, text, kivo.options)
   if (!state) {

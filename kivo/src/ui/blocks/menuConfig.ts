@@ -2,6 +2,7 @@ import type { Block } from '../../block/base/block'
 import { isHeadingBlock } from '../../block/base/nodeKinds'
 import { DiagramBlock } from '../../block/extra/diagram/diagramBlock'
 import { alertTypeFromLabel, githubAlertBlockType } from '../../block/gfm/githubAlertConversion'
+import type { BlockLabel } from '../../config/actions'
 import { ALERT_TYPES, type AlertType } from '../../config/blockKinds'
 import type { InterfaceText } from '../../config/locale'
 import { element } from '../../inline/renderer/element'
@@ -12,7 +13,7 @@ import { type IconName, renderIcon } from '../base/icons'
 /** A kind of block as the menus offer it. */
 export interface MenuItem {
   /** The word by which the block transforms and the host's shortcuts know it. */
-  readonly label: string
+  readonly label: BlockLabel
   readonly title: InterfaceText
   readonly subTitle: string
   /** Alerts have their own. */
@@ -27,7 +28,7 @@ export interface MenuSection {
 }
 
 const item = (
-  label: string,
+  label: BlockLabel,
   title: InterfaceText,
   subTitle: string,
   icon: IconName | null,
@@ -123,7 +124,12 @@ export function chordHint({ chord }: MenuItem): string {
   return [...(chord.modifier ? [SYMBOLS[chord.modifier]] : []), SYMBOLS.meta, key].join('+')
 }
 
-export function getLabelFromEvent({ code, metaKey, altKey, shiftKey }: KeyboardEvent): string | undefined {
+export function getLabelFromEvent({
+  code,
+  metaKey,
+  altKey,
+  shiftKey,
+}: KeyboardEvent): BlockLabel | undefined {
   if (!metaKey) return undefined
   return MENU_ITEMS.find(
     ({ chord }) =>

@@ -10,6 +10,7 @@ import { CopyType } from '../../clipboard/types'
 import { convertList, unwrap } from '../../commands/containers'
 import { keepingSelection } from '../../commands/keepingSelection'
 import { addParagraph, duplicateBlock, removeBlock } from '../../commands/wholeBlocks'
+import type { BlockLabel } from '../../config/actions'
 import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
 import { isOsx, isWin } from '../../utils/platform'
@@ -131,7 +132,7 @@ export class ParagraphFrontMenu extends BaseFloat {
   }
 }
 
-function turnInto(block: Block, label: string): void {
+function turnInto(block: Block, label: BlockLabel): void {
   const { kivo } = block
   if (convertGithubAlert(block, label)) return
   if (isListBlock(block) && isListName(label)) {

@@ -1,4 +1,4 @@
-import type { InlineToken, SelectionChange } from 'kivo'
+import type { BlockName, InlineToken, SelectionChange } from 'kivo'
 import { shallowRef } from 'vue'
 import type { ApplicationMenuState, SelectionFormatState } from '#common/channels/menus'
 import { debounce } from '#common/pacing'
@@ -11,7 +11,7 @@ import type { Tabs } from './tabs'
 type Selection = SelectionChange['selection']
 
 /** What the menus call the blocks that hold code and the like. */
-const CODE_KINDS: Readonly<Record<string, string>> = {
+const CODE_KINDS: { readonly [Name in BlockName]?: string } = {
   'code-block': 'fencecode',
   frontmatter: 'frontmatter',
   'html-block': 'html',
