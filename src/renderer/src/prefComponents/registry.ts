@@ -1,8 +1,26 @@
 import { findMessage, type MessageKey } from '#common/i18n'
+import type { PreferenceKey, preferencesSchema } from '#common/preferences/schema'
 import english from '../../../../static/locales/en.json'
 import { t } from '../i18n'
 import type { CategoryId } from '../router'
 import { isMac } from '../util'
+
+/** Preferences that only their file shows. */
+type InternalPreference = {
+  [Key in PreferenceKey]: (typeof preferencesSchema)[Key]['description'] extends `${string}--internal`
+    ? Key
+    : never
+}[PreferenceKey]
+
+/** What has a control: every other preference, and what is stored elsewhere. */
+export type SettingKey =
+  | Exclude<PreferenceKey, InternalPreference>
+  | 'customCss'
+  | 'customDictionary'
+  | 'spellcheckerAutoDetectLanguage'
+  | 'imageUploader'
+  | 'imageFolderPath'
+  | 'cliScript'
 
 /** Where a setting is shown and under which words it is found. Its values and its default are in the schema. */
 interface PreferenceDefinition {
@@ -12,7 +30,7 @@ interface PreferenceDefinition {
   /** "other" is every platform but macOS. */
   readonly platform?: 'mac' | 'other'
   /** The setting that is revealed in its place while its own control is not shown. */
-  readonly fallback?: string
+  readonly fallback?: SettingKey
   /** The part of the images page that has to be shown for it. */
   readonly section?: 'imageFolder' | 'imageUploader'
   /** Further words for the search. */
@@ -20,7 +38,7 @@ interface PreferenceDefinition {
 }
 
 /** Every setting of the preferences window, in the order in which the search lists them. */
-export const preferenceDefinitions: Readonly<Record<string, PreferenceDefinition>> = {
+export const preferenceDefinitions: Readonly<Record<SettingKey, PreferenceDefinition>> = {
   imageInsertAction: { category: 'images', label: 'preferences.image.defaultBehavior' },
   defaultOpenMode: {
     category: 'general',
@@ -247,13 +265,14 @@ export const preferenceDefinitions: Readonly<Record<string, PreferenceDefinition
   },
 }
 
-export function preferenceLabel(key: string): string {
-  const label = preferenceDefinitions[key]?.label
-  return label ? t(label) : key
-}
+/** Whether a text, such as the one in a page's address, names a setting. */
+export const isSettingKey = (key: unknown): key is SettingKey =>
+  typeof key === 'string' && Object.hasOwn(preferenceDefinitions, key)
 
-export function preferenceNotes(key: string): string {
-  const notes = preferenceDefinitions[key]?.notes
+export const preferenceLabel = (key: SettingKey): string => t(preferenceDefinitions[key].label)
+
+export function preferenceNotes(key: SettingKey): string {
+  const { notes } = preferenceDefinitions[key]
   return notes ? t(notes) : ''
 }
 

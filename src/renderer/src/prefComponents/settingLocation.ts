@@ -2,7 +2,7 @@ import { nextTick, watch } from 'vue'
 import { type Router, useRoute } from 'vue-router'
 import { type CategoryId, categoryPath } from '../router'
 import { avoidsMotion } from '../util'
-import { preferenceDefinitions } from './registry'
+import { isSettingKey, preferenceDefinitions } from './registry'
 
 const HIGHLIGHT_CLASS = 'is-search-target'
 /** How long a page may take to draw a control for which it has to ask the main process. */
@@ -42,7 +42,7 @@ async function revealSetting(key: string): Promise<void> {
 function findTarget(key: string): HTMLElement | null {
   const own = document.getElementById(settingTargetId(key))
   if (own && getComputedStyle(own).display !== 'none') return own
-  const fallback = preferenceDefinitions[key]?.fallback
+  const fallback = isSettingKey(key) && preferenceDefinitions[key].fallback
   return fallback ? document.getElementById(settingTargetId(fallback)) : null
 }
 

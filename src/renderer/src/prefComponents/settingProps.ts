@@ -1,13 +1,16 @@
 import { type PreferenceKey, type Preferences, preferencesSchema } from '#common/preferences/schema'
 import { usePreferencesStore } from '../store/preferences'
 import type { SelectOption } from './common/controls'
-import { preferenceLabel, preferenceNotes } from './registry'
+import { preferenceLabel, preferenceNotes, type SettingKey } from './registry'
 import { settingTargetId } from './settingLocation'
 
-type KeyOf<Value> = { [Key in PreferenceKey]: Preferences[Key] extends Value ? Key : never }[PreferenceKey]
+type ShownPreference = PreferenceKey & SettingKey
+type KeyOf<Value> = {
+  [Key in ShownPreference]: Preferences[Key] extends Value ? Key : never
+}[ShownPreference]
 
 /** What the registry says of a setting's row. */
-export function rowOf(key: string) {
+export function rowOf(key: SettingKey) {
   return { id: settingTargetId(key), description: preferenceLabel(key), notes: preferenceNotes(key) }
 }
 
@@ -33,13 +36,13 @@ export function useSettingProps() {
   const store = usePreferencesStore()
   const values: Preferences = store
 
-  const writerOf = <Key extends PreferenceKey>(key: Key) => ({
+  const writerOf = <Key extends ShownPreference>(key: Key) => ({
     ...rowOf(key),
     onChange: (value: Preferences[Key]) => store.SET_SINGLE_PREFERENCE({ type: key, value }),
   })
 
   return {
-    settingOf: <Key extends PreferenceKey>(key: Key) => ({ ...writerOf(key), value: values[key] }),
+    settingOf: <Key extends ShownPreference>(key: Key) => ({ ...writerOf(key), value: values[key] }),
     switchOf: (key: KeyOf<boolean>) => ({ ...writerOf(key), bool: values[key] }),
     textOf: (key: 'editorLineWidth' | 'plantumlServer' | 'imageRelativeDirectoryName') => ({
       ...writerOf(key),

@@ -1,18 +1,12 @@
 import { commandLabelKey } from '#common/commands'
 import { preferenceRules } from '#common/preferences/schema'
-import { i18n } from '../../i18n'
+import { i18n, t } from '../../i18n'
 import type { CategoryId } from '../../router'
 import { categoryName } from '../categories'
 import { commandGroupName, getCommandGroup, keybindingKey } from '../keybindings/commandGroups'
 import type { UiKeybinding } from '../keybindings/KeybindingConfigurator'
 import { keyboardMapper } from '../keybindings/keyboard'
-import {
-  englishText,
-  isPreferenceAvailable,
-  preferenceDefinitions,
-  preferenceLabel,
-  preferenceNotes,
-} from '../registry'
+import { englishText, isPreferenceAvailable, preferenceDefinitions } from '../registry'
 
 /** A setting or a shortcut, with the words under which it is found in the interface's language and in English. */
 interface PreferenceSearchEntry {
@@ -44,12 +38,12 @@ export function getTranslatedSearchContent(): PreferenceSearchEntry[] {
       routeCategory: category,
       category: categoryName(category),
       categoryEn,
-      preference: preferenceLabel(key),
+      preference: t(label),
       preferenceEn,
       keywords: [
         key,
         ...aliases,
-        preferenceNotes(key),
+        notes ? t(notes) : '',
         rule?.description ?? '',
         notes ? englishText(notes) : '',
       ],
