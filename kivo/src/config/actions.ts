@@ -5,6 +5,11 @@ import type { InlineFormatName } from './inlineFormats'
 export type ParagraphAction =
   BlockAction | 'upgrade heading' | 'degrade heading' | 'loose-list-item' | 'reset-to-paragraph'
 
+/**
+ * Most kinds of blocks have two names, and some three. A rule is a "thematic-break" to the engine: so its record, its class
+ * and the tools call it. It is an "hr", as in HTML, where Markdown is read and where the host asks for it. The host's menus
+ * and the ids of its commands have the words of its users: "horizontal-line".
+ */
 const BLOCK_ACTIONS = [
   ['paragraph', 'paragraph'],
   ...HEADING_LEVELS.map((level) => [`heading ${level}`, `atx-heading ${level}`] as const),

@@ -1,4 +1,7 @@
-/** The engine's CSS classes. The application's themes select on them too. */
+/**
+ * The engine's CSS classes. They begin with "pk-", which no class of the page around it does. The application's themes
+ * select on them too.
+ */
 export const CLASS_NAMES = {
   PK_EDITOR: 'pk-editor',
   PK_ACTIVE: 'pk-active',

@@ -18,6 +18,12 @@ import {
 } from './authorLayout'
 import { fencesAround, isBlankLine, itemsAround, type Line, linesOf } from './writtenLines'
 
+// An edit of what the engine would write is made in the lines that the author has written. They keep their layout:
+//
+//   before      the author has "*   Milk", and the engine would write "* Milk"
+//   the edit    makes "* Milk, tea" of that
+//   after       the author has "*   Milk, tea"
+
 /** The line that another one was. */
 interface Match {
   readonly index: number

@@ -14,6 +14,8 @@ import type * as Windows from './windows'
 
 // Everything that pages and the main process send to each other, as maps from a name to a signature. A signature is
 // what a well-behaved page sends: the main process checks what it must not take on trust.
+//
+// Nearly all names begin with "lv::". That marks what crosses from one process to another, and means nothing else.
 
 /** What a page asks, and the reply that its promise resolves to. */
 export interface Requests
