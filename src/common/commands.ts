@@ -1,6 +1,7 @@
 import type { FormatType, ParagraphAction } from 'kivo/actions'
 import type { Messages, Push } from './channels'
 import type { EditAction, LayoutEntry, ViewMode } from './channels/commands'
+import type { MessageKey } from './i18n'
 
 /** Every action that the main process can run for a key or a menu item, by its one id. */
 export const COMMANDS = {
@@ -325,15 +326,28 @@ export const COMMAND_TABLE: Readonly<Record<PaletteId, Command>> = {
 const regularLabelKey = (id: string) =>
   `commands.${id.replace(/-(.)/g, (_, letter: string) => letter.toUpperCase())}`
 
+type CamelCase<Id extends string> = Id extends `${infer Start}-${infer End}`
+  ? `${Start}${Capitalize<CamelCase<End>>}`
+  : Id
+
+type IrregularId = {
+  [Id in PaletteId]: `commands.${CamelCase<Id>}` extends MessageKey ? never : Id
+}[PaletteId]
+
+/** The labels that do not stand under `commands` and the command's id. When one is missing here, its text is missing there. */
+const IRREGULAR_LABEL_KEYS: Readonly<Record<IrregularId, MessageKey>> = {
+  'view.read-only-mode': 'readingMode.title',
+  'file.reveal-in-sidebar': 'commands.file.revealInSideBar',
+  'file.export-file.pdf': 'commands.file.exportFilePdf',
+  'file.line-ending': 'commands.file.changeLineEnding',
+  'window.resetZoom': 'menu.window.resetZoom',
+}
+
 /** The message key of each command's label: in the palette, among the shortcuts, and in the menu unless it has another. */
 export const COMMAND_KEY_MAP: ReadonlyMap<string, string> = new Map([
   ...Object.keys(COMMAND_TABLE).map((id) => [id, regularLabelKey(id)] as const),
-  ['view.read-only-mode', 'readingMode.title'],
-  ['file.reveal-in-sidebar', 'commands.file.revealInSideBar'],
-  ['file.export-file.pdf', 'commands.file.exportFilePdf'],
-  ['file.line-ending', 'commands.file.changeLineEnding'],
+  ...Object.entries(IRREGULAR_LABEL_KEYS),
   ['file.close', 'commands.file.closeTab'],
-  ['window.resetZoom', 'menu.window.resetZoom'],
 ])
 
 /** The id itself for one without a key. */
