@@ -1,5 +1,6 @@
 import { getKivoLocale, type KivoOptions } from 'kivo'
 import { watch } from 'vue'
+import type { PreferenceKey } from '#common/preferences/schema'
 import { isDarkThemeId, resolveMermaidTheme } from '#common/theme'
 import { subscribe } from '../../bus'
 import { DEFAULT_CODE_FONT_FAMILY, DEFAULT_EDITOR_FONT_FAMILY } from '../../config'
@@ -41,29 +42,38 @@ const DRAWN = [
 ] as const satisfies readonly (keyof KivoOptions)[]
 
 type Preferences = ReturnType<typeof usePreferencesStore>
+type OptionPreference = keyof KivoOptions & PreferenceKey
 
 const pick = <Key extends keyof Preferences>(preferences: Preferences, keys: readonly Key[]) =>
   Object.fromEntries(keys.map((key) => [key, preferences[key]])) as Pick<Preferences, Key>
 
 const fontStack = (family: string, usual: string) => (family ? `${family}, ${usual}` : usual)
 
-const plainOptions = (preferences: Preferences): Partial<KivoOptions> => ({
-  ...pick(preferences, PLAIN),
-  editorFontFamily: fontStack(preferences.editorFontFamily, DEFAULT_EDITOR_FONT_FAMILY),
-  codeFontFamily: fontStack(preferences.codeFontFamily, DEFAULT_CODE_FONT_FAMILY),
-  spellcheckEnabled: preferences.spellcheckerEnabled,
-  spellcheckHideMarks: preferences.spellcheckerNoUnderline,
-})
+const plainOptions = (preferences: Preferences) =>
+  ({
+    ...pick(preferences, PLAIN),
+    editorFontFamily: fontStack(preferences.editorFontFamily, DEFAULT_EDITOR_FONT_FAMILY),
+    codeFontFamily: fontStack(preferences.codeFontFamily, DEFAULT_CODE_FONT_FAMILY),
+    spellcheckEnabled: preferences.spellcheckerEnabled,
+    spellcheckHideMarks: preferences.spellcheckerNoUnderline,
+  }) satisfies Partial<KivoOptions>
 
-export const drawnOptions = (preferences: Preferences): Partial<KivoOptions> => ({
-  ...pick(preferences, DRAWN),
-  disableHtml: !preferences.isHtmlEnabled,
-  mermaidTheme: resolveMermaidTheme(
-    preferences.theme,
-    preferences.mermaidLightTheme,
-    preferences.mermaidDarkTheme,
-  ),
-  vegaTheme: isDarkThemeId(preferences.theme) ? 'dark' : 'latimes',
+export const drawnOptions = (preferences: Preferences) =>
+  ({
+    ...pick(preferences, DRAWN),
+    disableHtml: !preferences.isHtmlEnabled,
+    mermaidTheme: resolveMermaidTheme(
+      preferences.theme,
+      preferences.mermaidLightTheme,
+      preferences.mermaidDarkTheme,
+    ),
+    vegaTheme: isDarkThemeId(preferences.theme) ? 'dark' : 'latimes',
+  }) satisfies Partial<KivoOptions>
+
+/** The preferences that the engine calls by the same name. One that is missing here belongs into a list above. */
+const chosenOptions = (preferences: Preferences): Required<Pick<KivoOptions, OptionPreference>> => ({
+  ...plainOptions(preferences),
+  ...drawnOptions(preferences),
 })
 
 /** What the engine cannot do in a page by itself. */
@@ -92,8 +102,7 @@ export function engineOptions(): Partial<KivoOptions> {
   const preferences = usePreferencesStore()
   const { currentFile } = useEditorStore()
   return {
-    ...plainOptions(preferences),
-    ...drawnOptions(preferences),
+    ...chosenOptions(preferences),
     ...hostOptions(),
     ...imageOptions,
     locale: getKivoLocale(preferences.language),
