@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { findCrossings } from './boundaries.js'
@@ -84,7 +84,8 @@ export async function runTests(parts) {
   const reportFile = join(buildFolder, `tests-${process.pid}.json`)
   const paths = parts.filter((part) => !part.includes(' '))
   const names = parts.filter((part) => part.includes(' '))
-  const filters = [...paths, ...names.flatMap((name) => ['-t', name])]
+  const files = paths.length > 0 ? paths : filesWith(names)
+  const filters = [...files, ...names.flatMap((name) => ['-t', name])]
   const outputs = ['--reporter=default', '--reporter=json', `--outputFile.json=${reportFile}`]
   const status = await run(bin('vitest'), ['run', '--passWithNoTests', ...outputs, ...filters], 'inherit')
   if (!existsSync(reportFile)) return { passed: 0, failed: 1 }
@@ -93,6 +94,23 @@ export async function runTests(parts) {
   // A file that cannot even be loaded, or an error outside any test, is not counted among the failed tests.
   const failed = result.numFailedTests || (status.code === 0 ? 0 : 1)
   return { passed: result.numPassedTests, failed }
+}
+
+/**
+ * The test files in which one of the names stands: to open every file takes minutes. None for a name that is put together
+ * from several texts, as those of tables are, which means all files.
+ *
+ * @param {string[]} names
+ */
+function filesWith(names) {
+  if (names.length === 0) return []
+  const isTestWithName = (/** @type {string} */ file) =>
+    file.endsWith('.test.ts') && names.some((name) => readFileSync(join(root, file), 'utf8').includes(name))
+  return ['kivo/src', 'primitives/src', 'shell', 'src', 'test'].flatMap((folder) =>
+    readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
+      .map((file) => join(folder, file))
+      .filter(isTestWithName),
+  )
 }
 
 /**
