@@ -173,6 +173,21 @@ describe('the one page of a window', () => {
     expect(await shown.evaluate(`example.pathOf(new File([], 'made.md'))`)).toBe('')
   })
 
+  test('nothing is dropped that the browser would open', async () => {
+    const left = await shown.evaluate<string[]>(`(() => {
+      const drags = { text: ['text/plain'], link: ['text/uri-list', 'text/plain'], address: ['text/uri-list', 'text/html'] }
+      return ['#field', '#editor', 'button'].flatMap((selector) => Object.entries(drags)
+        .filter(([, types]) => ['dragenter', 'dragover', 'drop'].some((name) => {
+          const dataTransfer = new DataTransfer()
+          for (const type of types) dataTransfer.setData(type, 'https://example.com/')
+          const event = new DragEvent(name, { bubbles: true, cancelable: true, dataTransfer })
+          return document.querySelector(selector).dispatchEvent(event)
+        }))
+        .map(([drag]) => selector + ' ' + drag))
+    })()`)
+    expect(left).toEqual(['#field text', '#field link', '#editor text', '#editor link'])
+  })
+
   test('files chosen in two fields at once have their own paths', async () => {
     const paths = ['first.md', 'second.md'].map((name) => join(folder, name))
     await shown.evaluate(`(() => {

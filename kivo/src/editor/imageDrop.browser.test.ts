@@ -155,6 +155,16 @@ describe('a file', () => {
     expect(page.shown).toBe(after)
   })
 
+  test('that comes with others is left to the host', () => {
+    open('a|\n\nb', { getPathForFile })
+    const dataTransfer = new DataTransfer()
+    for (const type of ['image/png', 'text/markdown'])
+      dataTransfer.items.add(new File(['x'], 'name', { type }))
+    const event = new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true })
+    page.kivo.editor.scrollPage?.find(1)?.content?.domNode.dispatchEvent(event)
+    expect([event.defaultPrevented, page.shown]).toEqual([false, 'a|\n\nb'])
+  })
+
   test('is reported when the host fails', async () => {
     const failed = vi.fn()
     drop({ getPathForFile, beforeImageDrop: () => Promise.reject('no') })

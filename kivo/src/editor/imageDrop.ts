@@ -30,20 +30,26 @@ export function attachImageDrop(kivo: Engine, images: StoredImages): void {
   eventCenter.attachDOMEvent(domNode, 'dragstart', (event: DragEvent) => {
     if (event.target instanceof HTMLImageElement) event.preventDefault()
   })
-  eventCenter.attachDOMEvent(domNode, 'dragover', (event: DragEvent) => {
+  const invite = (event: DragEvent) => {
     const { dataTransfer } = event
     const target = dataTransfer && isImageDrag(dataTransfer) ? findTarget(kivo, event) : null
     if (!dataTransfer || !target) return
     event.preventDefault()
     dataTransfer.dropEffect = 'copy'
     drawGhost(target)
+  }
+  // A drop can follow as soon as the pointer has entered an element.
+  eventCenter.attachDOMEvent(domNode, 'dragenter', invite)
+  eventCenter.attachDOMEvent(domNode, 'dragover', invite)
+  eventCenter.attachDOMEvent(document, 'dragleave', ({ relatedTarget }: DragEvent) => {
+    if (!(relatedTarget instanceof Node && domNode.contains(relatedTarget))) removeGhost()
   })
-  eventCenter.attachDOMEvent(document, 'dragleave', removeGhost)
   eventCenter.attachDOMEvent(domNode, 'drop', (event: DragEvent) => {
     removeGhost()
     const { dataTransfer } = event
-    const target = dataTransfer && findTarget(kivo, event)
-    if (!target) return
+    // Pictures among other files are opened or refused with these.
+    const target = dataTransfer && isImageDrag(dataTransfer) ? findTarget(kivo, event) : null
+    if (!dataTransfer || !target) return
     const isTaken = dropFiles(kivo, images, dataTransfer, target) || dropWebImage(kivo, dataTransfer, target)
     if (isTaken) event.preventDefault()
   })

@@ -7,7 +7,7 @@ import { READING_LINK_SELECTOR, readingHref } from '../inline/readingLinks'
 const DOUBLE_CLICK = 300
 
 /** Nothing that a reader does may change the document. */
-const CHANGES = ['beforeinput', 'paste', 'cut', 'drop', 'dragover'] as const
+const CHANGES = ['beforeinput', 'paste', 'cut', 'drop', 'dragenter', 'dragover'] as const
 
 /** What a document does that is read, not edited: links are followed, images shown, everything selected and copied. */
 export class ReadingMode {
@@ -79,6 +79,7 @@ export class ReadingMode {
 
 function stop(event: Event): void {
   event.preventDefault()
+  if (event instanceof DragEvent && event.dataTransfer) event.dataTransfer.dropEffect = 'none'
   event.stopImmediatePropagation()
 }
 

@@ -13,7 +13,6 @@ export class FilePaths {
 
   constructor(channel: Channel) {
     this.#channel = channel
-    window.addEventListener('drop', (event) => this.#holdDrop(event), true)
     window.addEventListener('input', (event) => this.#holdChoice(event), true)
     window.addEventListener('change', (event) => this.#holdChoice(event), true)
   }
@@ -35,17 +34,6 @@ export class FilePaths {
     return this.#channel.request(PATHS_REQUEST, [files.length])
   }
 
-  async #holdDrop(event: DragEvent): Promise<void> {
-    const files = [...(event.dataTransfer?.files ?? [])]
-    if (!event.isTrusted || !event.dataTransfer || !event.target || files.length === 0) return
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    const { target } = event
-    const again = new DragEvent('drop', { ...placeOf(event), dataTransfer: copyOf(event.dataTransfer) })
-    await this.learn(files)
-    target.dispatchEvent(again)
-  }
-
   async #holdChoice(event: Event): Promise<void> {
     const field = event.target
     if (!event.isTrusted || !(field instanceof HTMLInputElement) || field.type !== 'file') return
@@ -54,33 +42,5 @@ export class FilePaths {
     event.stopImmediatePropagation()
     await this.learn(files)
     field.dispatchEvent(new Event(event.type, event))
-  }
-}
-
-/** Files in the copy are the same objects: their paths are known under them. */
-function copyOf(data: DataTransfer): DataTransfer {
-  const copy = new DataTransfer()
-  for (const type of data.types) if (type !== 'Files') copy.setData(type, data.getData(type))
-  for (const file of data.files) copy.items.add(file)
-  copy.dropEffect = data.dropEffect
-  return copy
-}
-
-function placeOf(event: DragEvent): DragEventInit {
-  const { clientX, clientY, screenX, screenY, ctrlKey, altKey, shiftKey, metaKey, button, buttons } = event
-  return {
-    bubbles: true,
-    cancelable: true,
-    composed: true,
-    clientX,
-    clientY,
-    screenX,
-    screenY,
-    ctrlKey,
-    altKey,
-    shiftKey,
-    metaKey,
-    button,
-    buttons,
   }
 }

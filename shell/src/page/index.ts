@@ -10,6 +10,7 @@ import {
 import { reportColorScheme } from './colorScheme'
 import type { ShellConnection } from './connection'
 import { reportContextMenus } from './contextMenu'
+import { passOnDrops } from './drops'
 import { FilePaths } from './filePaths'
 import { keepPage } from './keepPage'
 import { Keys } from './keys'
@@ -49,6 +50,7 @@ if (location.protocol === 'chrome-error:') {
 }
 // Before anything else is asked for: of all files, the browser requests only fonts at once.
 new FontFace('gate', `url(${GATE_PROOF})`).load().catch(() => {})
+passOnDrops(filePaths)
 keepPage()
 reportColorScheme(report)
 reportContextMenus(report, holdKeys)

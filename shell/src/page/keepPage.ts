@@ -21,10 +21,10 @@ export function keepPage(): void {
       if (BACK_AND_FORWARD.includes(event.button)) event.preventDefault()
     })
   }
-  for (const name of ['dragover', 'drop'] as const) {
+  // Whatever the page does not take would be opened. "dragenter" decides about a drop that follows right after it.
+  for (const name of ['dragenter', 'dragover', 'drop'] as const) {
     afterPage(name, (event) => {
-      const hasFiles = event.dataTransfer?.types.includes('Files')
-      if (event.defaultPrevented || (!hasFiles && isTextField(event.target))) return
+      if (event.defaultPrevented || isWritten(event)) return
       event.preventDefault()
       if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
     })
@@ -38,6 +38,10 @@ function leadsAway(event: MouseEvent): boolean {
   return !!link && (event.button !== 0 || !link.getAttribute('href')?.startsWith('#'))
 }
 
-function isTextField(target: EventTarget | null): boolean {
-  return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+/** Whether the browser writes what is dropped into a text. An address that comes without its text would be opened there, too. */
+function isWritten({ target, dataTransfer }: DragEvent): boolean {
+  const types = dataTransfer?.types ?? []
+  const isOpened =
+    types.includes('Files') || (types.includes('text/uri-list') && !types.includes('text/plain'))
+  return !isOpened && target instanceof Element && target.matches(':read-write')
 }

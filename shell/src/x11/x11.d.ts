@@ -10,7 +10,8 @@ declare module 'x11' {
     readonly atom?: number
     /** Which button. */
     readonly detail?: number
-    /** What a client message carries. */
+    /** What a client message is, and what it carries. */
+    readonly message_type?: number
     readonly data?: readonly number[]
     readonly overrideRedirect?: boolean | number
     /** What has become of a property. */

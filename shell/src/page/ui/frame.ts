@@ -130,8 +130,13 @@ export class Frame implements KeyboardHolder {
     this.window.addEventListener('keydown', (event) => {
       if (isBrowserShortcut(event)) event.preventDefault()
     })
-    for (const type of ['contextmenu', 'dragover', 'drop']) {
-      this.window.addEventListener(type, (event) => event.preventDefault())
+    this.window.addEventListener('contextmenu', (event) => event.preventDefault())
+    // What is accepted here would reach nobody once the frame has closed under the pointer.
+    for (const type of ['dragenter', 'dragover', 'drop'] as const) {
+      this.window.addEventListener(type, (event) => {
+        event.preventDefault()
+        if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
+      })
     }
     const refuseZoom = (event: WheelEvent) => {
       if (event.ctrlKey) event.preventDefault()

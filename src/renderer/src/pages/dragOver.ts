@@ -47,10 +47,13 @@ export function watchDrags(): () => void {
       Array.from(dataTransfer.files, (file) => desktopBridge.fileDrop.getPathForFile(file)),
     )
   }
+  // A drop can follow as soon as the pointer has entered an element.
+  window.addEventListener('dragenter', follow)
   window.addEventListener('dragover', follow)
   window.addEventListener('drop', drop)
   return () => {
     clearTimeout(end)
+    window.removeEventListener('dragenter', follow)
     window.removeEventListener('dragover', follow)
     window.removeEventListener('drop', drop)
   }
