@@ -11,17 +11,13 @@ import pagePalettes from './pagePalettes.json'
 import { ENGINE_ALIASES, paletteSheet } from './paletteSheet'
 
 /**
- * "light" is what the style sheets of page and engine say by themselves, but for what would be hard to read in its green and
- * greys. Two of the engine's colours follow the page's, and so does the width of the text: it must not wrap anew when the
- * theme changes at dusk.
+ * "light" is what the style sheets of page and engine say by themselves. Two of the engine's colours follow the page's, and so
+ * does the width of the text: it must not wrap anew when the theme changes at dusk. What is mixed elsewhere, so that it can be
+ * read in every theme, is pure here.
  */
 const light = `:root {
-  --highlightThemeColor: color-mix(in srgb, var(--themeColor) 82%, var(--sideBarTitleColor));
-  --editorColor40: #808080;
-  --editorColor30: #808080;
-  --buttonPrimaryBgColor: color-mix(in srgb, var(--themeColor), black 8%);
-  --linkColor: var(--highlightThemeColor);
-  --sideBarTextColor: rgba(0, 0, 0, 0.45);
+  --errorTextColor: var(--deleteColor);
+  --labelInk: var(--editorColor);
   --editor-area-width: var(--editorAreaWidth);
   --link-color: var(--linkColor);
   --blockquote-border-color: var(--blockquoteBorderColor);
