@@ -87,7 +87,7 @@ async function convert(
     const parameters = ['-t', target, '-o', output]
     // A format that goes over several lines is none in Org.
     if (target === 'org') parameters.push('--wrap=none')
-    const tree = await apart.run('withPictures', written.tree, pictures, coverPicture)
+    const tree = await apart.run('withPictures', written.tree, pictures, coverPicture, target)
     const { complaint } = await fromTree(tree, parameters, workFolder)
     const converted = await unhurriedDisk.readBytes(output)
     await unhurriedDisk.writeFile(filePath, await apart.run('finishedFile', converted, target, isRightToLeft))

@@ -535,9 +535,28 @@ describe('an export with pandoc', () => {
     ['textile', 'a\\\n\\# b[1] `c|d`', '\u200b# b&#91;1] <notextile><code>c&#124;d</code></notextile>\n'],
     ['org', 'In /usr/bin/ or {{{a}}}…', 'In \\slash{}usr/bin/ or {\u200b{{a}}}…'],
     ['org', 'a +b c+', 'a \u200b+\u200bb c+'],
-    ['org', '> > a\n>\n> - # b', '\n  a\n\n  - <<b>>*b*\n#+end_quote\n'],
+    ['org', '> > a\n>\n> - # b', '\n  a\n\n  - <<b>>\u200b*b*\u200b\n#+end_quote\n'],
     ['org', '```\n* a\n```', '#+begin_example\n,* a\n#+end_example\n'],
     ['mediawiki', "\\[[a]] ''b''", "[<nowiki/>[a]] '<nowiki/>'b'<nowiki/>'\n"],
+    ['mediawiki', "l'*a* `[[b]]`", "l'<nowiki/>''a'' <code>[<nowiki/>[b]]</code>\n"],
+    [
+      'mediawiki',
+      '|a!!b|\n|-|\n|**c \\| d** [e\\|f](g) `h\\|i`|',
+      "\n! a!&#33;b\n|-\n| '''c &#124; d''' [[g|e&#124;f]] <code>h&#124;i</code>\n",
+    ],
+    ['mediawiki', '[![b](a.png) c](d) ![e](//f.org)', '[[File:a.png|link=d|b]][[d| c]] [https://f.org e]\n'],
+    ['org', '[![b](a.png)](%C3%A9%20c)', '[[file:é c][file:a.png]]\n'],
+    [
+      'org',
+      '<p><a id="a"></a><a href="#a">b</a> <a href="#none">c</a> <a href="#d">d</a><h1>d</h1>',
+      '\n<<a>>[[a][b]] c [[#d][d]]\n',
+    ],
+    [
+      'org',
+      '$a$ **=b=** *c/ d* \\[fn:e\\]',
+      '\\(a\\) *\\zwnj{}\u200b=\u200bb=* /c\\slash{} d/ [\u200bfn:e]\n',
+    ],
+    ['org', '# COMMENT a :bc:', '* \u200bCOMMENT a :bc:\u200b\n'],
   ])('to %s keeps the meaning of %j', async (target, source, text) => {
     await exportAs(target, 'n.txt', { source })
     expect(readFileSync(join(folder, 'n.txt'), 'utf8')).toMatch(text)

@@ -1,11 +1,12 @@
 import type { Element } from '#common/pandocTree'
-import { type DocumentTree, mapLists } from './tree'
+import { plainWiki } from './mediawiki'
+import { cut, type DocumentTree, isFormat, mapLists } from './tree'
 
 const ZERO_WIDTH_SPACE = '\u200b'
 
-/** Where a format of Org begins or ends, as "/usr/local/bin/" does. */
+/** Where a format or a formula of Org begins or ends, as "/usr/local/bin/" does. */
 const ORG_MARK =
-  /(?<=^|[-\s('"{])(?<opening>[*/_+=~])(?=\S)|(?<=\S)(?<closing>[*/_+=~])(?=$|[-\s.,:;!?'")}\\[])/g
+  /(?<=^|[-\s('"{])(?<opening>(?<sign>[*/_+=~$])\k<sign>*)(?=\S)|(?<=\S)(?<closing>[*/_+=~$])(?=$|[-\s.,:;!?'")}\\[])/g
 const ORG_FORMATS: Readonly<Record<string, string>> = {
   Strong: '*',
   Emph: '/',
@@ -14,19 +15,17 @@ const ORG_FORMATS: Readonly<Record<string, string>> = {
   Code: '=~',
   RawInline: '=~',
 }
-/** Begins a link, a target or a macro there: one that nobody has defined would end every export. */
-const ORG_BRACKETS = /\[(?=\[)|<(?=<)|\{(?=\{\{)/g
+/** Begins a link, a note, a target or a macro there: one that nobody has defined would end every export. Or a date or index. */
+const ORG_BRACKETS = /\[(?=\[|fn:|cite[:/])|<(?=<)|\{(?=\{\{)|[[<](?=\d{4}-\d)|[_^](?=\{)/g
 
 /** Pandoc writes these with hyphens and full stops. */
-const TYPOGRAPHY = /([—–’…\0])/
-/** Stands for a slash that begins no format, which has a name of its own. No text holds it. */
-const SLASH = '\0'
+const TYPOGRAPHY = /([—–’…]|\0.)/
+/** Stands before a sign that begins no format and has a name of its own. No text holds it. */
+const NAMED = '\0'
+const ORG_NAMES: Readonly<Record<string, string>> = { '/': '\\slash{}', $: '\\dollar{}' }
 
 /** Characters that begin or make up marks of Textile, as in "!picture!", "word[1]" or "(c)". */
 const TEXTILE_MARK = /((?<!\w)[%!^~](?=\S)|\?(?=\?)|\[(?=\d)|\((?=(?:c|r|tm)\))|=(?==)|(?<="):)/i
-
-/** Makes up marks of MediaWiki, as in "[[page]]", "''word''" or "__TOC__". */
-const DOUBLED = /((?<=\[)(?=\[)|(?<=')(?=')|(?<=~)(?=~)|(?<=_)(?=_))/
 
 /** Makes up quotation marks in LaTeX. */
 const LIGATURE = /((?<=<)(?=<)|(?<=>)(?=>)|(?<=')(?=')|`)/
@@ -34,10 +33,7 @@ const LIGATURE = /((?<=<)(?=<)|(?<=>)(?=>)|(?<=')(?=')|`)/
 const WORDS: Readonly<Record<string, (list: readonly Element[]) => readonly Element[]>> = {
   org: withoutOrgMarks,
   textile: (list) => list.flatMap(plainTextile),
-  mediawiki: (list) =>
-    list.flatMap((element) =>
-      element.t === 'Str' ? cut(element.c, DOUBLED, 'mediawiki', () => '<nowiki/>') : element,
-    ),
+  mediawiki: (list) => list.flatMap(plainWiki),
   latex: (list) =>
     list.flatMap((element) =>
       element.t === 'Str'
@@ -69,18 +65,40 @@ function withoutOrgMarks(list: readonly Element[]): readonly Element[] {
     const text = texts[index]
     const start = before
     before += text?.length ?? 1
-    if (text === undefined) return element
+    if (text === undefined) return withOrgEdges(element)
     const plain = text
-      .replace(ORG_MARK, (mark, opening: string | undefined, _closing, offset: number) =>
-        opening && start + offset < (ends.get(opening) ?? 0)
-          ? opening === '/'
-            ? SLASH
-            : ZERO_WIDTH_SPACE + mark + ZERO_WIDTH_SPACE
-          : mark,
-      )
+      .replace(ORG_MARK, (marks, opening: string, sign: string, _closing, offset: number) => {
+        if (!opening || start + offset >= (ends.get(sign) ?? 0)) return marks
+        if (sign in ORG_NAMES) return (NAMED + sign).repeat(marks.length)
+        return ZERO_WIDTH_SPACE + marks.replaceAll(sign, sign + ZERO_WIDTH_SPACE)
+      })
       .replace(ORG_BRACKETS, `$&${ZERO_WIDTH_SPACE}`)
-    return cut(plain, TYPOGRAPHY, 'org', (found) => (found === SLASH ? '\\slash{}' : found))
+    return cut(plain, TYPOGRAPHY, 'org', (found) => ORG_NAMES[found.slice(NAMED.length)] ?? found)
   })
+}
+
+/** A character that takes no room and is no blank: beside one, the mark of a format would be text. */
+const NOTHING_IN_ORG: Element = { t: 'RawInline', c: ['org', '\\zwnj{}'] }
+
+/** A format ends at the first mark that could end it, wherever that stands. */
+function withOrgEdges(element: Element): Element {
+  if (!isFormat(element)) return element
+  const mark = ORG_FORMATS[element.t] ?? ''
+  const end = new RegExp(`(?<=\\S)([${mark}])(?=$|[-\\s.,:;!?'")}\\\\[])`)
+  const replacement = ORG_NAMES[mark] ?? ZERO_WIDTH_SPACE + mark
+  const inside = mapLists(element.c, (list) =>
+    list.flatMap((inner) => (inner.t === 'Str' ? cut(inner.c, end, 'org', () => replacement) : inner)),
+  )
+  const isOpen = (inner: Element | undefined, edge: 'startsWith' | 'endsWith') =>
+    inner?.t === 'Str' && inner.c[edge](ZERO_WIDTH_SPACE)
+  return {
+    t: element.t,
+    c: [
+      ...(isOpen(inside[0], 'startsWith') ? [NOTHING_IN_ORG] : []),
+      ...inside,
+      ...(isOpen(inside.at(-1), 'endsWith') ? [NOTHING_IN_ORG] : []),
+    ],
+  }
 }
 
 /** Code with both marks for it, of which one has to be free, is text as well. */
@@ -119,17 +137,3 @@ const NOTHING: Element = { t: 'RawInline', c: ['textile', ''] }
 
 const asHtml = (text: string): string => text.replace(/[&<>"@|]/g, reference)
 const reference = (character: string): string => `&#${character.charCodeAt(0)};`
-
-/** The parts of a text, with the code of a format in the place of every mark. */
-function cut(
-  text: string,
-  mark: RegExp,
-  format: string,
-  code = (found: string) => found,
-): readonly Element[] {
-  const parts = text.split(mark)
-  return parts.flatMap((part, index): Element | readonly Element[] => {
-    if (index % 2 > 0) return { t: 'RawInline', c: [format, code(part)] }
-    return part || parts.length === 1 ? { t: 'Str', c: part } : []
-  })
-}

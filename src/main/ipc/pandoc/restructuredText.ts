@@ -1,6 +1,6 @@
 import { apartFromBlanks, type Element, type TableContent } from '#common/pandocTree'
 import { withoutSpans } from './olderTree'
-import { type DocumentTree, findAll, mapLists, plainText } from './tree'
+import { type DocumentTree, findAll, isFormat, mapLists, plainText } from './tree'
 
 const LINE_LENGTH = 72
 const WIDEST_COLUMN = 4000
@@ -16,10 +16,6 @@ const ESCAPE: Element = { t: 'RawInline', c: ['rst', '\\'] }
 const STRUCK_ROLE: Element = { t: 'RawBlock', c: ['rst', '.. role:: strike\n\n'] }
 /** Pandoc sets a quote apart from this, but not from a paragraph. */
 const NOTHING: Element = { t: 'RawBlock', c: ['rst', ''] }
-
-type Format = Extract<Element, { t: 'Strong' | 'Emph' | 'Underline' | 'Strikeout' }>
-const isFormat = (element: Element): element is Format =>
-  ['Strong', 'Emph', 'Underline', 'Strikeout'].includes(element.t)
 
 /**
  * A document as reStructuredText can hold it: no format stands within another, links hold text only, and lines end in

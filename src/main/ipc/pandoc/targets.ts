@@ -3,6 +3,7 @@ import { withRewritten } from './archive'
 import { withColumnWidths } from './columnWidths'
 import { forLatex, withProgram } from './latex'
 import { withReadableNesting } from './nestedBlocks'
+import { withFoundPlaces } from './org'
 import { withFittingPictures } from './pictureSizes'
 import { withPlainWords } from './plainWords'
 import { forRestructuredText } from './restructuredText'
@@ -31,7 +32,10 @@ export function forTarget(written: DocumentTree, target: string, isRightToLeft: 
       ? mapLists(document, (list) => list.flatMap((element) => withMarkStyle(element, target)))
       : target === 'epub3'
         ? withReachableLinks(document)
-        : withPlainWords(withWikiMarks(document, target), target)
+        : withPlainWords(
+            withWikiMarks(target === 'org' ? withFoundPlaces(document) : document, target),
+            target,
+          )
   if (target === 'latex') return forLatex(marked)
   if (!isRightToLeft || !(target in FINISHING)) return marked
   const { meta, ...directed } = mapLists(marked, (list) =>

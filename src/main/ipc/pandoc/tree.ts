@@ -18,6 +18,11 @@ export interface DocumentTree {
 const isElement = (value: unknown): value is Element =>
   typeof value === 'object' && value !== null && 't' in value && typeof value.t === 'string'
 
+type Format = Extract<Element, { t: 'Strong' | 'Emph' | 'Underline' | 'Strikeout' }>
+
+export const isFormat = (element: Element): element is Format =>
+  ['Strong', 'Emph', 'Underline', 'Strikeout'].includes(element.t)
+
 type Rewrite = (list: readonly Element[]) => readonly Element[]
 
 /** Rewrites every list of elements, wherever it stands; the inner ones first. */
@@ -69,4 +74,32 @@ export function plainText(node: unknown): string {
   const content: unknown = node.c
   // What an element says comes after its attributes.
   return plainText(Array.isArray(content) && !content.every(isElement) ? content[1] : content)
+}
+
+/** The parts of a text, with the code of a format in the place of every mark. */
+export function cut(
+  text: string,
+  mark: RegExp,
+  format: string,
+  code = (found: string) => found,
+): readonly Element[] {
+  const parts = text.split(mark)
+  return parts.flatMap((part, index): Element | readonly Element[] => {
+    if (index % 2 > 0) return { t: 'RawInline', c: [format, code(part)] }
+    return part || parts.length === 1 ? { t: 'Str', c: part } : []
+  })
+}
+
+export type Link = Extract<Element, { t: 'Link' }>
+
+/** A link in parts, where it cannot hold pictures beside its text: each of them gets one of its own. */
+export function apartFromPictures(link: Link): readonly Link[] {
+  const [attributes, content, target] = link.c
+  const parts: Element[][] = []
+  for (const [index, element] of content.entries()) {
+    const isBeside = index > 0 && element.t !== 'Image' && content[index - 1]?.t !== 'Image'
+    if (isBeside) parts.at(-1)?.push(element)
+    else parts.push([element])
+  }
+  return parts.map((part) => ({ t: 'Link', c: [attributes, part, target] }))
 }

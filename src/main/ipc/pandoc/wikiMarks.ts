@@ -1,6 +1,7 @@
 import type { Element } from '#common/pandocTree'
-import { type DocumentTree, mapLists } from './tree'
+import { type DocumentTree, isFormat, mapLists } from './tree'
 
+const BLANKS = ['Space', 'LineBreak', 'Note']
 const MARKED = ['Strong', 'Emph', 'Underline', 'Strikeout', 'Code']
 /** Beside these, and blanks, a mark is known for one. */
 const OPENING = /[-–({'"]$/
@@ -44,7 +45,8 @@ export function withWikiMarks(document: DocumentTree, target: string): DocumentT
         })
         return { t: element.t, c: text }
       }
-      const marked = target === 'textile' ? withPlainStart(element) : element
+      const single = withoutInnerMarks(element)
+      const marked = target === 'textile' ? withPlainStart(single) : single
       if (target === 'textile' && marked.t === 'Link') return withLinkEnd(marked, list[index + 1])
       if (MARKED.includes(marked.t)) return withEdges(marked, list[index - 1], list[index + 1], wiki)
       if (target !== 'org') return element
@@ -55,6 +57,12 @@ export function withWikiMarks(document: DocumentTree, target: string): DocumentT
   )
   return { ...rest, blocks: target === 'org' ? [ORG_OPTIONS, ...blocks] : blocks }
 }
+
+/** Within a format, its own mark ends it. */
+const withoutInnerMarks = (element: Element): Element =>
+  isFormat(element)
+    ? { t: element.t, c: element.c.flatMap((inner) => (inner.t === element.t ? inner.c : inner)) }
+    : element
 
 /** A bracket directly behind a mark of Textile begins the mark's attributes, which nobody sees. */
 function withPlainStart(element: Element): Element {
@@ -87,11 +95,16 @@ function withEdges(
   { edges }: Wiki,
 ): Element | readonly Element[] {
   if (!edges) return element
-  const isJoined =
-    (previous?.t === 'Str' && !OPENING.test(previous.c)) || (next?.t === 'Str' && !CLOSING.test(next.c))
+  // In Org, what follows a word and "_" may stand below the line.
+  const isIndex = element.t === 'Underline' && previous?.t === 'Str'
+  const isJoined = isIndex || isWord(previous, OPENING) || isWord(next, CLOSING)
   const marked = edges[0] === APART ? withFreeMark(element) : element
   return isJoined ? [edges[0], marked, edges[1]] : marked
 }
+
+/** Whether an element beside a mark makes a text of it. */
+const isWord = (element: Element | undefined, edge: RegExp): boolean =>
+  element?.t === 'Str' ? !edge.test(element.c) : !!element && !BLANKS.includes(element.t)
 
 /** Org has two marks for code. Pandoc uses one, also around code that holds it. */
 const withFreeMark = (element: Element): Element =>
