@@ -1,4 +1,5 @@
 import type { Element } from '#common/pandocTree'
+import { withPlainCells } from './plainCells'
 import { withPlainNotes, withTablesApart } from './tablesApart'
 import { type DocumentTree, mapInside, mapLists } from './tree'
 
@@ -21,14 +22,14 @@ const REWRITES: Readonly<Record<string, Rewrite>> = {
   // Only a line that begins with its stars is a heading, and the first end of a quote ends all of them.
   org: (blocks) =>
     mapLists(
-      inside(blocks, (list) => list.map(asBoldLine)),
+      inside(withPlainCells(blocks), (list) => list.map(asBoldLine)),
       (list) => list.map(withoutInnerQuotes),
     ),
   odt: withTablesApart,
   rtf: withPlainNotes,
   // There the items are HTML, and marks mean something only behind an empty line.
   textile: (blocks) =>
-    inside(blocks, (list) =>
+    inside(withPlainCells(blocks), (list) =>
       withParagraphs(list).flatMap((block) =>
         block.t === 'BlockQuote'
           ? [QUOTE_TAG, ...block.c, QUOTE_END]

@@ -24,8 +24,9 @@ const TYPOGRAPHY = /([—–’…]|\0.)/
 const NAMED = '\0'
 const ORG_NAMES: Readonly<Record<string, string>> = { '/': '\\slash{}', $: '\\dollar{}' }
 
-/** Characters that begin or make up marks of Textile, as in "!picture!", "word[1]" or "(c)". */
-const TEXTILE_MARK = /((?<!\w)[%!^~](?=\S)|\?(?=\?)|\[(?=\d)|\((?=(?:c|r|tm)\))|=(?==)|(?<="):)/i
+/** Characters that begin or make up marks of Textile, as in "!picture!", "word[1]", "(c)" or "ABC(explanation)". */
+const TEXTILE_MARK =
+  /((?<!\w)[%!^~](?=\S)|\?(?=\?)|\[(?=\d)|\((?=(?:[CcRr]|[Tt][Mm])\))|(?<=[A-Z]{2})\(|=(?==)|(?<="):)/
 
 /** Makes up quotation marks in LaTeX. */
 const LIGATURE = /((?<=<)(?=<)|(?<=>)(?=>)|(?<=')(?=')|`)/
@@ -123,7 +124,13 @@ function plainTextile(element: Element): Element | readonly Element[] {
       const name = language ? ` class="${asHtml(language)}"` : ''
       // An empty line would end it.
       const lines = asHtml(code).replace(/(?=\n)(?<=(?:^|\n)[ \t]*)\n/g, reference)
-      return { t: 'RawBlock', c: ['textile', `notextile. <pre${name}><code>${lines}</code></pre>`] }
+      // What follows directly would belong to it.
+      return { t: 'RawBlock', c: ['textile', `notextile. <pre${name}><code>${lines}</code></pre>\n\n`] }
+    }
+    // Pandoc leaves out its name, which stands at a text only.
+    case 'Span': {
+      const [[id], text] = element.c
+      return id ? [{ t: 'RawInline', c: ['textile', `[%(#${id})${ZERO_WIDTH_SPACE}%]`] }, ...text] : element
     }
     // Pandoc leaves out a text that is the same as its address, which few readers understand.
     case 'Link':

@@ -1,5 +1,5 @@
 import type { Element, TableContent } from '#common/pandocTree'
-import { type DocumentTree, findAll, mapLists } from './tree'
+import { type DocumentTree, findAll, formulaWithoutBars, mapLists } from './tree'
 
 /**
  * Pandoc writes addresses, code and formulas into Markdown as they are. There an address ends at a blank, and a cell of a
@@ -42,7 +42,7 @@ function withoutBars(element: Element): Element {
   }
   if (element.t === 'Math') {
     const [kind, tex] = element.c
-    return { t: 'Math', c: [kind, tex.replaceAll('\\|', '\\Vert ').replaceAll('|', '\\vert ')] }
+    return { t: 'Math', c: [kind, formulaWithoutBars(tex)] }
   }
   return withEncodedAddress(element, /\|/g)
 }

@@ -23,13 +23,32 @@ const NOTHING: Element = { t: 'RawBlock', c: ['rst', ''] }
  */
 export function forRestructuredText(document: DocumentTree): DocumentTree {
   const isStruck = findAll(document.blocks, 'Strikeout').length > 0
-  const blocks = [...(isStruck ? [STRUCK_ROLE] : []), ...withLoneRules(document.blocks)]
+  const text = withLoneRules(document.blocks).flatMap(withNamedHeading)
+  const named = mapLists(text, (list) => list.flatMap((block) => [...namesIn(block), block]))
+  const blocks = [...(isStruck ? [STRUCK_ROLE] : []), ...named]
   return mapLists({ ...document, blocks }, (list) =>
     list.flatMap((element, index) =>
       element.t === 'BlockQuote' && endsInDirective(list[index - 1]) ? [NOTHING, element] : plainer(element),
     ),
   )
 }
+
+const nameOf = (id: string): Element => ({ t: 'RawBlock', c: ['rst', `.. _${id}:\n\n`] })
+
+/** The programs that read it name a heading by its words, in their own way. */
+function withNamedHeading(block: Element): Element | readonly Element[] {
+  if (block.t !== 'Header') return block
+  const [level, [id, ...more], text] = block.c
+  const words = plainText(text).toLowerCase()
+  const given = words.replace(/[^a-z\d]+/g, '-').replace(/^[-\d]+|-$/g, '')
+  return id && id !== given ? [nameOf(id), { t: 'Header', c: [level, ['', ...more], text] }] : block
+}
+
+/** Places in a text have none there but the whole of it. */
+const namesIn = (block: Element): readonly Element[] =>
+  block.t === 'Para' || block.t === 'Plain'
+    ? findAll(block.c, 'Span').flatMap(({ c: [[id]] }) => (id ? nameOf(id) : []))
+    : []
 
 /** A rule stands between two texts there: at the ends, below a title and behind another one it is an error. */
 function withLoneRules(blocks: readonly Element[]): readonly Element[] {
@@ -196,6 +215,8 @@ function writtenElement(element: Element): string {
       return `:math:\`${element.c[1].replace(/\s/g, '_')}\``
     case 'CodeBlock':
       return `\n${element.c[1].replace(/[ \t]/g, '_')}\n`
+    case 'Header':
+      return `\n${`.. rubric:: ${plainText(element.c[2])}\n`.replaceAll(' ', '_')}:name:_${element.c[1][0]}\n`
     case 'Link':
       return `\`${written(element.c[1])}_<${element.c[2][0]}>\`__`
     case 'Para':

@@ -19,7 +19,8 @@ export const withPlainNotes = (blocks: readonly Element[]): readonly Element[] =
 const withRowsAsLines = (note: readonly Element[]): readonly Element[] =>
   mapLists(note, (list) => list.flatMap((block) => (block.t === 'Table' ? linesOf(block.c) : block)))
 
-function linesOf([, [, caption], columns, [, head], bodies]: TableContent): readonly Element[] {
+/** The rows of a table as paragraphs. */
+export function linesOf([, [, caption], columns, [, head], bodies]: TableContent): readonly Element[] {
   const rows: readonly Row[] = [...head, ...bodies.flatMap(([, , , body]) => body)]
   const lines = withoutSpans(rows, columns.length).flatMap((cells): readonly Element[] => {
     const texts = cells.map(([text, ...more]) =>

@@ -1,4 +1,5 @@
 import type { Element } from '#common/pandocTree'
+import { withReadableAnchors } from './anchors'
 import { withRewritten } from './archive'
 import { withColumnWidths } from './columnWidths'
 import { forLatex, withProgram } from './latex'
@@ -20,7 +21,8 @@ const RIGHT_TO_LEFT = { t: 'MetaString', c: 'rtl' } as const
 const ONE_LINE_HEADINGS = ['rst', 'org', 'mediawiki', 'textile']
 
 /** A document as pandoc can write it in a format. What pandoc cannot, `finished` does afterwards. */
-export function forTarget(written: DocumentTree, target: string, isRightToLeft: boolean): DocumentTree {
+export function forTarget(source: DocumentTree, target: string, isRightToLeft: boolean): DocumentTree {
+  const written = withReadableAnchors(source, target)
   const fitting = target === 'odt' || target === 'latex' ? withColumnWidths(written, target) : written
   const nested = withReadableNesting(fitting, target)
   const document = ONE_LINE_HEADINGS.includes(target)
@@ -48,10 +50,12 @@ function withOneLine(element: Element): Element {
   if (element.t !== 'Header') return element
   const [level, attributes, text] = element.c
   const isBlank = (item: Element | undefined) => item?.t === 'Space' || item?.t === 'LineBreak'
-  const line = text.flatMap((item, index): Element | readonly Element[] => {
-    if (item.t !== 'LineBreak') return item
-    return isBlank(text[index - 1]) ? [] : { t: 'Space' }
-  })
+  const line = mapLists(text, (list) =>
+    list.flatMap((item, index): Element | readonly Element[] => {
+      if (!isBlank(item)) return item
+      return isBlank(list[index - 1]) ? [] : { t: 'Space' }
+    }),
+  )
   return { t: 'Header', c: [level, attributes, line] }
 }
 

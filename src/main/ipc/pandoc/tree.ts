@@ -103,3 +103,7 @@ export function apartFromPictures(link: Link): readonly Link[] {
   }
   return parts.map((part) => ({ t: 'Link', c: [attributes, part, target] }))
 }
+
+/** A formula for the cell of a table that ends at every bar. */
+export const formulaWithoutBars = (tex: string): string =>
+  tex.replaceAll('\\|', '\\Vert ').replaceAll('|', '\\vert ')

@@ -1,10 +1,10 @@
 import type { Element } from '#common/pandocTree'
-import { type DocumentTree, isFormat, mapLists } from './tree'
+import { type DocumentTree, formulaWithoutBars, isFormat, mapLists, plainText } from './tree'
 
 const BLANKS = ['Space', 'LineBreak', 'Note']
 const MARKED = ['Strong', 'Emph', 'Underline', 'Strikeout', 'Code']
 /** Beside these, and blanks, a mark is known for one. */
-const OPENING = /[-–({'"]$/
+const OPENING = /(?:[-–({]|(?<![\p{L}\p{N}])['"])$/u
 const CLOSING = /^[-–.,;:!?'")}]/
 
 const raw = (format: string, text: string): Element => ({ t: 'RawInline', c: [format, text] })
@@ -25,7 +25,7 @@ interface Wiki {
 const WIKIS: Readonly<Record<string, Wiki>> = {
   org: { start: /^(?:\*+|[-+:]|\d+[.)]|\|.*)$/, plain: APART, edges: [APART, APART] },
   textile: {
-    start: /^(?:#+|(?:p|bq|bc|h[1-6]|pre|notextile|fn\d+|table)\.+)$/,
+    start: /^(?:[#;:]+[\d_]*|(?:p|bq|bc|h[1-6]|pre|notextile|fn\d+|table)(?:[([{<>=].*)?\.+|[_=<>^~-]*\..*)$/,
     plain: APART,
     edges: [raw('textile', '['), raw('textile', ']')],
   },
@@ -46,16 +46,30 @@ export function withWikiMarks(document: DocumentTree, target: string): DocumentT
         return { t: element.t, c: text }
       }
       const single = withoutInnerMarks(element)
-      const marked = target === 'textile' ? withPlainStart(single) : single
-      if (target === 'textile' && marked.t === 'Link') return withLinkEnd(marked, list[index + 1])
+      const marked = target === 'textile' ? withPlainStart(withPlainDescription(single)) : single
+      if (target === 'textile' && marked.t === 'Link')
+        return withLinkEnd(marked, list[index - 1], list[index + 1])
       if (MARKED.includes(marked.t)) return withEdges(marked, list[index - 1], list[index + 1], wiki)
-      if (target !== 'org') return element
-      if (element.t === 'Table') return mapLists([element], (inner) => inner.flatMap(inOrgTable))
+      const isTable = element.t === 'Table' && target !== 'mediawiki'
+      if (isTable)
+        return mapLists([marked], (inner) => inner.flatMap(target === 'org' ? inOrgTable : withoutBars))
+      if (target !== 'org') return marked
       // Directly behind a mark, the sign of a line break would keep it from being one.
       return element.t === 'LineBreak' ? [{ t: 'Space' }, element] : element
     }),
   )
   return { ...rest, blocks: target === 'org' ? [ORG_OPTIONS, ...blocks] : blocks }
+}
+
+/** What is said of a picture stands between brackets in Textile, and has no marks. */
+function withPlainDescription(element: Element): Element {
+  if (element.t !== 'Image') return element
+  const [attributes, description, [address, title]] = element.c
+  const plain = (words: string) => words.replace(/[|()!]/g, ' ')
+  return {
+    t: 'Image',
+    c: [attributes, [{ t: 'Str', c: plain(plainText(description)) }], [address, plain(title)]],
+  }
 }
 
 /** Within a format, its own mark ends it. */
@@ -85,8 +99,14 @@ function withPlainStart(element: Element): Element {
 }
 
 /** An address there goes on to the next blank, whatever stands before that. */
-const withLinkEnd = (link: Element, next: Element | undefined): readonly Element[] =>
-  next?.t === 'Space' || next?.t === 'LineBreak' ? [link] : [raw('textile', '['), link, raw('textile', ']')]
+const withLinkEnd = (
+  link: Element,
+  previous: Element | undefined,
+  next: Element | undefined,
+): readonly Element[] =>
+  (next?.t === 'Space' || next?.t === 'LineBreak') && !isWord(previous, OPENING)
+    ? [link]
+    : [raw('textile', '['), link, raw('textile', ']')]
 
 function withEdges(
   element: Element,
@@ -95,12 +115,20 @@ function withEdges(
   { edges }: Wiki,
 ): Element | readonly Element[] {
   if (!edges) return element
-  // In Org, what follows a word and "_" may stand below the line.
-  const isIndex = element.t === 'Underline' && previous?.t === 'Str'
-  const isJoined = isIndex || isWord(previous, OPENING) || isWord(next, CLOSING)
-  const marked = edges[0] === APART ? withFreeMark(element) : element
-  return isJoined ? [edges[0], marked, edges[1]] : marked
+  // In Org, what follows a word and "_" may stand below the line, and in Textile a hyphen behind a bracket is one.
+  const isSign = ['Underline', 'Strikeout'].includes(element.t) && previous?.t === 'Str'
+  const isJoined = isSign || isWord(previous, OPENING) || isWord(next, CLOSING)
+  const marked =
+    edges[0] === APART
+      ? [withFreeMark(element)]
+      : element.t === 'Emph' && (previous?.t === 'Str' || next?.t === 'Str')
+        ? [SURE_MARK, ...element.c, SURE_MARK]
+        : [element]
+  return isJoined ? [edges[0], ...marked, edges[1]] : marked
 }
+
+/** Of Textile: beside a sign, some readers look for the end of the usual one too far. */
+const SURE_MARK = raw('textile', '__')
 
 /** Whether an element beside a mark makes a text of it. */
 const isWord = (element: Element | undefined, edge: RegExp): boolean =>
@@ -112,10 +140,15 @@ const withFreeMark = (element: Element): Element =>
     ? raw('org', `~${element.c[1]}~`)
     : element
 
+/** Of a formula, whose bars would end the cell. */
+const withoutBars = (element: Element): Element =>
+  element.t === 'Math' ? { t: 'Math', c: [element.c[0], formulaWithoutBars(element.c[1])] } : element
+
 /** A row there ends with its line, and a cell at every bar, also in code. */
 function inOrgTable(element: Element): Element | readonly Element[] {
   // Pandoc would break the line at a blank that is no text.
   if (element.t === 'LineBreak' || element.t === 'Space') return { t: 'Str', c: ' ' }
+  if (element.t === 'Math') return withoutBars(element)
   const text = element.t === 'Str' ? element.c : element.t === 'Code' ? element.c[1] : ''
   if (!text.includes('|')) return element
   return text.split(/(\|)/).flatMap((part): readonly Element[] => {

@@ -132,7 +132,10 @@ class ArticleReader {
     const items: (readonly Item[])[] = []
     for (const node of list.childNodes) {
       const isItem = node instanceof HTMLLIElement
-      const blocks = this.#blocks(isItem ? node.childNodes : [node], { ...surroundings, isTight: true })
+      const inside = { ...surroundings, isTight: true }
+      const blocks = isItem
+        ? withPlace(node, this.#blocks(node.childNodes, inside))
+        : this.#blocks([node], inside)
       if (isItem || blocks.length > 0) items.push(blocks)
     }
     return items
@@ -140,7 +143,8 @@ class ArticleReader {
 
   #table(table: HTMLTableElement, surroundings: Surroundings): readonly Item[] {
     const caption = table.caption ? this.#blocks(table.caption.childNodes, surroundings) : []
-    const read = (cell: Element) => this.#blocks(cell.childNodes, { ...surroundings, isTight: true })
+    const read = (cell: Element) =>
+      withPlace(cell, this.#blocks(cell.childNodes, { ...surroundings, isTight: true }))
     const content = pandocTable(table, caption, read)
     if (content) return [{ t: 'Table', c: content }]
     return [...caption, ...Array.from(table.rows).flatMap(({ cells }) => Array.from(cells).flatMap(read))]
@@ -181,7 +185,8 @@ class ArticleReader {
   /** An element that is more than its text. */
   #single(element: Element, surroundings: Surroundings): Item | undefined {
     if (element instanceof HTMLBRElement) return { t: 'LineBreak' }
-    if (element instanceof HTMLImageElement) return image(element)
+    if (element instanceof HTMLImageElement)
+      return element.id ? { t: 'Span', c: [[element.id, [], []], [image(element)]] } : image(element)
     if (element.matches('input[type=checkbox]'))
       return { t: 'Str', c: element.hasAttribute('checked') ? '☒' : '☐' }
     if (element.matches('.katex')) {
@@ -214,6 +219,15 @@ class ArticleReader {
   #showsSpaces(element: Element): boolean {
     return !this.#foldsSpaces && element.classList.contains('keeps-spaces')
   }
+}
+
+/** An item or a cell that links lead to: pandoc's have no names, so that it gets a place at its beginning. */
+function withPlace({ id }: Element, blocks: readonly Item[]): readonly Item[] {
+  if (!id) return blocks
+  const place: Item = { t: 'Span', c: [[id, [], []], []] }
+  const [first, ...more] = blocks
+  if (first?.t !== 'Plain' && first?.t !== 'Para') return [{ t: 'Plain', c: [place] }, ...blocks]
+  return [{ t: first.t, c: [place, ...first.c] }, ...more]
 }
 
 function codeBlock(element: Element): Item {

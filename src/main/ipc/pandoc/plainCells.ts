@@ -1,0 +1,79 @@
+import { type Element, NO_ATTRIBUTES, type Row, type TableContent } from '#common/pandocTree'
+import { linesOf } from './tablesApart'
+import { mapLists } from './tree'
+
+const LINE_BREAK: Element = { t: 'LineBreak' }
+const text = (c: string): Element => ({ t: 'Str', c })
+
+/** Tables of formats where a cell holds a text and no other block: these become lines of it. */
+export const withPlainCells = (blocks: readonly Element[]): readonly Element[] =>
+  mapLists(blocks, (list) =>
+    list.map((block) => (block.t === 'Table' ? { t: 'Table', c: withLines(block.c) } : block)),
+  )
+
+function withLines([attributes, caption, columns, head, bodies, foot]: TableContent): TableContent {
+  const plain = (rows: readonly Row[]) =>
+    rows.map(
+      ([named, cells]): Row => [
+        named,
+        cells.map(([name, alignment, height, width, blocks]) => [
+          name,
+          alignment,
+          height,
+          width,
+          asText(blocks),
+        ]),
+      ],
+    )
+  const plainBodies = bodies.map(
+    ([name, headColumns, headRows, rows]) => [name, headColumns, plain(headRows), plain(rows)] as const,
+  )
+  return [attributes, caption, columns, [head[0], plain(head[1])], plainBodies, [foot[0], plain(foot[1])]]
+}
+
+function asText(blocks: readonly Element[]): readonly Element[] {
+  const [first, ...more] = blocks
+  if (!first || (more.length === 0 && (first.t === 'Plain' || first.t === 'Para'))) return blocks
+  return [{ t: 'Plain', c: joined(linesIn(blocks)) }]
+}
+
+const joined = (lines: readonly (readonly Element[])[]): readonly Element[] =>
+  lines.flatMap((line, index) => (index > 0 ? [LINE_BREAK, ...line] : line))
+
+function linesIn(blocks: readonly Element[]): (readonly Element[])[] {
+  return blocks.flatMap((block): (readonly Element[])[] => {
+    switch (block.t) {
+      case 'Plain':
+      case 'Para':
+        return [block.c]
+      case 'Header': {
+        const [, [id], words] = block.c
+        const place: readonly Element[] = id ? [{ t: 'Span', c: [[id, [], []], []] }] : []
+        return [[...place, { t: 'Strong', c: words }]]
+      }
+      case 'CodeBlock':
+        return block.c[1]
+          .split('\n')
+          .flatMap((line) => (line.trim() ? [[{ t: 'Code', c: [NO_ATTRIBUTES, line] }]] : []))
+      case 'BulletList':
+        return block.c.flatMap((item) => marked('•', item))
+      case 'OrderedList': {
+        const [[start], items] = block.c
+        return items.flatMap((item, index) => marked(`${start + index}.`, item))
+      }
+      case 'BlockQuote':
+        return linesIn(block.c)
+      case 'Div':
+        return linesIn(block.c[1])
+      case 'Table':
+        return linesIn(linesOf(block.c))
+      default:
+        return []
+    }
+  })
+}
+
+function marked(mark: string, item: readonly Element[]): (readonly Element[])[] {
+  const [first = [], ...more] = linesIn(item)
+  return [[text(mark), { t: 'Space' }, ...first], ...more]
+}
