@@ -261,7 +261,7 @@ describe('saving', () => {
     user.answers = [1]
     expect(await page.save(firstTab(page).id)).toEqual({ status: 'canceled' })
     expect(read('a.md')).toBe('theirs')
-    expect(user.asked[0]?.detail).toContain('Another program')
+    expect(user.asked[0]?.detail).toContain('written later')
     user.answers = [0]
     expect(await page.save(firstTab(page).id)).toMatchObject({ status: 'saved' })
     rmSync(pathOf('a.md'))

@@ -6,6 +6,7 @@ import { copyFileWithContentHash } from './hashedCopy'
 import { ImagePathCompletion } from './imagePaths'
 import { locate, locateEntry } from './location'
 import { normalizeCliMarkdownPath, normalizeMarkdownPath } from './markdownPath'
+import { readMarker, removeMarker, writeMarker } from './markersElsewhere'
 import { isSameFile, isSamePath, normalizeAndResolvePath, resolveLocalLinkTarget } from './paths'
 import { storePicture } from './pictureFolder'
 import { isPackage, readPicture, readTemporaryPicture } from './pictures'
@@ -39,15 +40,18 @@ export const requests = {
   normalizeMarkdownPath,
   prepareSidebarMove,
   readDocument,
+  readMarker,
   readPicture,
   readStatus,
   readTemporaryPicture,
+  removeMarker,
   removeTemporaryFolder,
   replaceFile: (path: string, content: string | Uint8Array) => replaceFile(path, content),
   resolveLocalLinkTarget,
   storePicture,
   versionAt,
   writeDocument,
+  writeMarker,
   writeFile: (path: string, content: string | Uint8Array) => writeFile(path, content),
 }
 

@@ -5,12 +5,13 @@ import type {
 } from '#common/applicationState/protocol'
 import type { DiskBaseline, DocumentSnapshot, FileLocation } from '#common/applicationState/records'
 import { HashedText } from '../records/hashedText'
-import type { RecoveryRecord } from '../records/recoveryRecord'
+import type { RecoveryRecord, SavedRecord } from '../records/recoveryRecord'
 import {
   checkpointed,
   deleted,
   diskStatusOf,
   markerOf,
+  missingMarkerOf,
   type OpenDocument,
   observed,
   overwriting,
@@ -40,6 +41,8 @@ export interface SaveCapture {
   readonly markdown: string
   readonly contentRevision: number
   readonly baseline: DiskBaseline | null
+  /** When the text was changed last. */
+  readonly changedAtMs: number
 }
 
 const NO_TEXT = new HashedText('')
@@ -115,9 +118,9 @@ export class DocumentRegistry {
   /** Until the save ends, the records of newer text also name the text that is being written. */
   beginSave(id: string): SaveCapture {
     const document = this.#open(id)
-    const { snapshot, text, revision, baseline } = document
+    const { snapshot, text, revision, baseline, changedAtMs } = document
     this.#mark({ ...document, saving: text })
-    return { snapshot, markdown: text.markdown, contentRevision: revision, baseline }
+    return { snapshot, markdown: text.markdown, contentRevision: revision, baseline, changedAtMs }
   }
 
   beginOverwrite(id: string): void {
@@ -178,18 +181,21 @@ export class DocumentRegistry {
     )
   }
 
-  /** Whether the document's file has a newer text than its record on disk. */
-  hasOldRecord(id: string): boolean {
-    return this.#documents.get(id)?.document.hasOldRecord ?? false
+  /** What the document's record on disk does not say: that its file has a later text. Null when there is none. */
+  missingMarker(id: string, now: number): SavedRecord | null {
+    const document = this.#documents.get(id)?.document
+    return document ? missingMarkerOf(document, now) : null
   }
 
   /** Clears the pending marker of a record that was written. A change that came after it keeps its own marker. */
   settle(record: RecoveryRecord): void {
     const document = this.#documents.get(record.documentId)?.document
     if (!document) return
+    const recorded =
+      record.status === 'dirty' ? { revision: record.contentRevision, sha256: record.contentSha256 } : null
     const isLatest = document.revision === record.contentRevision && document.pending === record.status
     if (isLatest && document.isClosed) this.#documents.delete(record.documentId)
-    else this.#mark({ ...document, pending: isLatest ? null : document.pending, hasOldRecord: false })
+    else this.#mark({ ...document, pending: isLatest ? null : document.pending, recorded, laterSave: null })
   }
 
   /** The window has left the session. */

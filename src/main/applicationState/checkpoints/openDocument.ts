@@ -19,6 +19,7 @@ import {
   type RecordOrigin,
   type RecoveryRecord,
   type RecoveryStatus,
+  type SavedRecord,
 } from '../records/recoveryRecord'
 import { unchanged } from '../records/unchanged'
 import { validIdentity } from '../records/values'
@@ -32,6 +33,7 @@ export interface OpenDocument {
   readonly owner: string
   readonly snapshot: DocumentSnapshot
   readonly text: HashedText
+  readonly changedAtMs: number
   /** Grows with each new text or save format. */
   readonly revision: number
   /** The last version known to be on disk. */
@@ -46,8 +48,10 @@ export interface OpenDocument {
   readonly isOverwriting: boolean
   /** The recovery record that the next commit must write. */
   readonly pending: RecoveryStatus | null
-  /** The document was saved after its record on disk was written. */
-  readonly hasOldRecord: boolean
+  /** What the document's record on disk holds, as far as this run knows it. */
+  readonly recorded: { readonly revision: number; readonly sha256: string } | null
+  /** The version of the file that the record does not know of, and the latest revision that went into it. */
+  readonly laterSave: { readonly revision: number; readonly snapshot: DocumentSnapshot } | null
   /** The document has ended and waits for its end marker to be settled. */
   readonly isClosed: boolean
 }
@@ -62,6 +66,9 @@ export interface RegisterOptions {
   readonly contentRevision?: number
   readonly saved?: { readonly snapshot: DocumentSnapshot; readonly markdown: string }
   readonly baseline?: DiskBaseline | null
+  readonly changedAtMs?: number
+  /** The document is as its file, and its record on disk has an older text. */
+  readonly hasOldRecord?: boolean
 }
 
 export function registered(
@@ -94,6 +101,7 @@ export function registered(
     owner,
     snapshot,
     text,
+    changedAtMs: options.changedAtMs ?? (baseline?.exists ? baseline.mtimeMs : Date.now()),
     revision,
     saved,
     emptyFormat: saveFormat,
@@ -101,12 +109,13 @@ export function registered(
     saving: null,
     isOverwriting: false,
     pending: content.kind === 'recovery' ? 'dirty' : null,
-    hasOldRecord: false,
+    recorded: content.kind === 'recovery' ? { revision, sha256: text.sha256 } : null,
+    laterSave: null,
     isClosed: false,
   }
   // Its text has reached the file already; only its record does not know that yet.
   const isSaved = content.kind === 'recovery' && saved !== null && isVersion(saved, text, saveFormat)
-  return isSaved ? asOnDisk(opened, saved) : opened
+  return saved && (isSaved || options.hasOldRecord) ? asOnDisk(opened, saved) : opened
 }
 
 /** The document is the same as its file, and its next record says so. */
@@ -119,6 +128,7 @@ function asOnDisk(document: OpenDocument, saved: SavedVersion): OpenDocument {
     baseline: saved.file,
     snapshot: unchanged(document.snapshot, snapshot),
     pending: 'saved',
+    laterSave: { revision: document.revision, snapshot: saved.snapshot },
   }
 }
 
@@ -171,13 +181,16 @@ export function checkpointed(
     format !== current.saveFormat ||
     revision !== document.revision ||
     baseline !== document.baseline
+  const pending = nextMarker(document, snapshot, isChanged)
   return {
     ...document,
     snapshot: unchanged(document.snapshot, snapshot),
     text,
+    changedAtMs: text === document.text ? document.changedAtMs : Date.now(),
     revision,
     baseline,
-    pending: nextMarker(document, snapshot, isChanged),
+    pending,
+    laterSave: isSaved && pending ? { revision, snapshot: saved.snapshot } : document.laterSave,
   }
 }
 
@@ -258,7 +271,7 @@ export function written(
       content: isClean ? content : unsaved,
     }),
     pending: isClean ? 'saved' : 'dirty',
-    hasOldRecord: true,
+    laterSave: { revision: isClean ? document.revision : revision, snapshot: onDisk.snapshot },
   }
 }
 
@@ -268,8 +281,14 @@ export function relocated(document: OpenDocument, location: FileLocation, title:
   const moved = (snapshot: DocumentSnapshot) =>
     checkedDocument({ ...snapshot, title, resource: { ...snapshot.resource, location } })
   const snapshot = moved(document.snapshot)
-  const version = document.saved && { ...document.saved, snapshot: moved(document.saved.snapshot) }
-  return { ...document, snapshot, saved: version, pending: markerOf(snapshot) }
+  const { saved, laterSave } = document
+  return {
+    ...document,
+    snapshot,
+    saved: saved && { ...saved, snapshot: moved(saved.snapshot) },
+    laterSave: laterSave && { ...laterSave, snapshot: moved(laterSave.snapshot) },
+    pending: markerOf(snapshot),
+  }
 }
 
 /** The file was deleted: its text is now here only. */
@@ -305,17 +324,35 @@ export function markerOf({ content }: DocumentSnapshot): RecoveryStatus {
   return ({ recovery: 'dirty', disk: 'saved', empty: 'discarded' } as const)[content.kind]
 }
 
+/** The end marker that a document's record on disk lacks; null while the record may have the newest text that there is. */
+export function missingMarkerOf(document: OpenDocument, now: number): SavedRecord | null {
+  const { snapshot, text, recorded, laterSave } = document
+  if (!laterSave || (recorded && recorded.revision > laterSave.revision)) return null
+  const isUndone = snapshot.content.kind === 'recovery' && recorded?.sha256 === text.sha256
+  if (isUndone) return null
+  const { revision } = laterSave
+  return {
+    ...originOf(document, revision, now),
+    status: 'saved',
+    document: { ...laterSave.snapshot, view: null },
+  }
+}
+
 export function recordOf(document: OpenDocument, status: RecoveryStatus, now: number): RecoveryRecord {
-  const { owner, snapshot, text, revision, baseline } = document
-  const origin: RecordOrigin = {
+  const { snapshot, text, revision, baseline } = document
+  const origin = originOf(document, revision, now)
+  if (status === 'dirty') return createDirtyRecord(origin, snapshot, text, baseline, document)
+  return status === 'saved' ? { ...origin, status, document: snapshot } : { ...origin, status }
+}
+
+function originOf({ owner, snapshot }: OpenDocument, contentRevision: number, now: number): RecordOrigin {
+  return {
     schemaVersion: 1,
     ownerWindowId: owner,
     documentId: snapshot.id,
-    contentRevision: revision,
+    contentRevision,
     updatedAtMs: now,
   }
-  if (status === 'dirty') return createDirtyRecord(origin, snapshot, text, baseline, document)
-  return status === 'saved' ? { ...origin, status, document: snapshot } : { ...origin, status }
 }
 
 function checkedDocument(value: unknown): DocumentSnapshot {

@@ -9,7 +9,7 @@ import type { DocumentRegistry } from './documentRegistry'
 
 export interface CommitStores {
   readonly metadata: Pick<ApplicationStateStore, 'write'>
-  readonly recovery: Pick<RecoveryStore, 'write' | 'remove'>
+  readonly recovery: Pick<RecoveryStore, 'write' | 'remove' | 'keepElsewhere'>
 }
 
 /** The disk is full, gone or not writable, or the state file is one that must not be touched. */
@@ -79,12 +79,17 @@ export class StateCommits {
   /** One record that cannot be written does not keep the others from disk. */
   async #write(records: readonly RecoveryRecord[]): Promise<void> {
     const failures: unknown[] = []
+    const { recovery } = this.stores
     for (const record of records) {
+      const { documentId } = record
+      const missing = this.documents.missingMarker(documentId, record.updatedAtMs)
       try {
-        await this.stores.recovery.write(record, this.documents.hasOldRecord(record.documentId))
+        await recovery.write(record, missing !== null)
         if (record.status === 'dirty') this.documents.settle(record)
+        await recovery.keepElsewhere(documentId, null)
       } catch (error) {
         failures.push(error)
+        await recovery.keepElsewhere(documentId, missing)
       }
     }
     if (failures.length > 0) throw failures[0]

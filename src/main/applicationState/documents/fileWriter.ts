@@ -7,7 +7,7 @@ import { contentSha256, versionOf } from '../../filesystem/contentHash'
 import { encodeMarkdown } from '../../filesystem/markdown'
 import { requireForeign } from '../../filesystem/ownData'
 import type { Silence } from '../../filesystem/silence'
-import { t } from '../../i18n'
+import { getCurrentLanguage, t } from '../../i18n'
 import { confirm } from '../../utils/confirm'
 import type { WrittenDocument } from '../checkpoints/checkpointService'
 import type { SaveCapture } from '../checkpoints/documentRegistry'
@@ -23,7 +23,7 @@ export class DocumentFileWriter {
   /** Null when the user cancels, and when the file on disk is not the one that could be saved automatically. */
   async write(
     window: ManagedWindow,
-    { snapshot, markdown, baseline }: SaveCapture,
+    { snapshot, markdown, baseline, changedAtMs }: SaveCapture,
     kind: SaveKind,
     silence: Silence,
   ): Promise<WrittenDocument | null> {
@@ -102,7 +102,7 @@ export class DocumentFileWriter {
         const mayReplace =
           kind === 'auto-save'
             ? showChange(window, await disk.locate(path))
-            : askToReplace(this.host, window, path, t('dialog.fileWrittenMeanwhile'))
+            : askToReplace(this.host, window, path, await compareAges(path, changedAtMs))
         if (!(await mayReplace)) return null
         result = await write(version, false)
       } else {
@@ -150,6 +150,18 @@ function askToCreateFolder({ services }: HostContext, window: ManagedWindow, pat
     detail: t('session.folderGoneDetail', { name: basename(path) }),
     action: t('session.makeFolder'),
   })
+}
+
+/** Who has written the file is not known: it may have been this application, before its last start. */
+async function compareAges(path: string, changedAtMs: number): Promise<string> {
+  const file = await patientDisk()
+    .readStatus(path)
+    .catch(() => null)
+  if (!file) return ''
+  const inWords = (time: number) =>
+    new Date(time).toLocaleString(getCurrentLanguage(), { dateStyle: 'medium', timeStyle: 'medium' })
+  const key = file.mtimeMs > changedAtMs ? 'dialog.fileWrittenLater' : 'dialog.fileWrittenEarlier'
+  return t(key, { written: inWords(file.mtimeMs), changed: inWords(changedAtMs) })
 }
 
 export function askToReplace(

@@ -31,6 +31,8 @@ export interface DirtyRecoveryRecord extends RecordOrigin {
   readonly document: DocumentSnapshot
   readonly markdown: string
   readonly contentSha256: string
+  /** When the text was changed last. Earlier versions did not store it. */
+  readonly changedAtMs?: number
   /** What the text started from on disk; null for an untitled document. */
   readonly baseline: DiskBaseline | null
   /**
@@ -39,13 +41,23 @@ export interface DirtyRecoveryRecord extends RecordOrigin {
   readonly savingSha256?: string
   /** A save was writing into the file itself, which may be incomplete. */
   readonly isOverwriting?: boolean
+  /** The end marker that could not take the place of this record. It is stored elsewhere. */
+  readonly laterMarker?: SavedRecord
 }
 
 /** What survives of one document beside the application state: a file in the folder of its window. */
 export type RecoveryRecord = DiscardedRecord | SavedRecord | DirtyRecoveryRecord
 
 export const parseRecoveryRecord = remembering((value): RecoveryRecord => {
-  const { status, markdown, contentSha256: textHash, savingSha256, isOverwriting, ...record } = version(value)
+  const {
+    status,
+    markdown,
+    contentSha256: textHash,
+    changedAtMs,
+    savingSha256,
+    isOverwriting,
+    ...record
+  } = version(value)
   const { ownerWindowId, documentId, contentRevision, updatedAtMs } = record
   if (!validIdentity(ownerWindowId) || !validIdentity(documentId))
     throw new Error('Invalid recovery identity')
@@ -68,12 +80,19 @@ export const parseRecoveryRecord = remembering((value): RecoveryRecord => {
   if (onDisk === null && record.baseline !== null) throw new Error('Invalid recovery baseline')
   requireBaseline(resource, onDisk)
   const text = { document, markdown, contentSha256: textHash, baseline: onDisk }
-  const save = {
+  const optional = {
+    ...(nonnegative(changedAtMs) && { changedAtMs }),
     ...(hash(savingSha256) && { savingSha256 }),
     ...(isOverwriting === true && { isOverwriting }),
   }
-  return { ...origin, status, ...text, ...save }
+  return { ...origin, status, ...text, ...optional }
 })
+
+interface WritingState {
+  readonly changedAtMs: number
+  readonly saving: HashedText | null
+  readonly isOverwriting: boolean
+}
 
 /** The record of an unsaved text. The text's hash is known, so it is not computed again for the check. */
 export function createDirtyRecord(
@@ -81,7 +100,7 @@ export function createDirtyRecord(
   document: DocumentSnapshot,
   text: HashedText,
   onDisk: DiskBaseline | null,
-  { saving, isOverwriting }: { readonly saving: HashedText | null; readonly isOverwriting: boolean },
+  { changedAtMs, saving, isOverwriting }: WritingState,
 ): RecoveryRecord {
   requireBaseline(document.resource, onDisk)
   return parseRecoveryRecord.accept({
@@ -91,6 +110,7 @@ export function createDirtyRecord(
     markdown: text.markdown,
     contentSha256: text.sha256,
     baseline: onDisk,
+    changedAtMs,
     ...(saving && { savingSha256: saving.sha256 }),
     ...(isOverwriting && { isOverwriting }),
   })

@@ -1,13 +1,13 @@
 import type { SessionNotification } from '#common/applicationState/protocol'
 import type { DiskBaseline, DocumentSnapshot } from '#common/applicationState/records'
-import { patientDisk } from '../../filesystem'
-import { contentSha256 } from '../../filesystem/contentHash'
+import { patientDisk, startingDisk } from '../../filesystem'
+import { contentSha256, versionOf } from '../../filesystem/contentHash'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import type { DocumentContent } from '../checkpoints/checkpointService'
 import { type FilePreferences, type ReadDocument, readDocument } from '../documents/reading'
 import { createStateId } from '../records/identity'
-import type { DirtyRecoveryRecord, RecoveryRecord } from '../records/recoveryRecord'
+import type { DirtyRecoveryRecord, RecoveryRecord, SavedRecord } from '../records/recoveryRecord'
 import { StoredFile } from './storedFile'
 
 export interface RestoredDocument {
@@ -40,6 +40,8 @@ export async function restoreDocument(
   if (content.kind === 'empty') return { restored: { document, content: { documentId: id, markdown: '' } } }
   const record = records.find((candidate) => candidate.documentId === id)
   const unsaved = record?.status === 'dirty' ? record : null
+  if (unsaved?.laterMarker && (await wasSavedLater(unsaved)))
+    return restoreSaved(preferences, document, unsaved.laterMarker)
   const baseline = content.kind === 'disk' ? content.baseline : unsaved?.baseline
   const mountPoint = baseline?.exists ? baseline.mountPoint : undefined
   const file = new StoredFile(document.title, async () => {
@@ -58,6 +60,33 @@ export async function restoreDocument(
   log.warn('Ordinary file unavailable during restoration', id)
   const notice = file.failureNotice
   return { restored: null, ...(notice && { notice }) }
+}
+
+/**
+ * Whether a document's file still holds what was saved, or accepted, after the document's record was written. Only then is
+ * the record's text of no use: the time of a file proves nothing, and once the saved text is gone the record may be all
+ * that is left of it.
+ */
+export async function wasSavedLater({ laterMarker }: DirtyRecoveryRecord): Promise<boolean> {
+  if (!laterMarker) return false
+  const { resource, content } = laterMarker.document
+  if (resource.kind !== 'file' || content.kind !== 'disk') return false
+  const { path, key } = resource.location
+  const version = await startingDisk.versionAt(path).catch(() => null)
+  return version === versionOf(content.baseline.rawSha256, key)
+}
+
+/** The document as it was saved last, perhaps under another name. Its record gets the end marker that it lacks. */
+async function restoreSaved(
+  preferences: FilePreferences,
+  document: DocumentSnapshot,
+  { contentRevision, document: { title, resource, content } }: SavedRecord,
+): Promise<Restoration> {
+  const restoration = await restoreDocument(preferences, { ...document, title, resource, content }, [])
+  const { restored, silent } = restoration
+  if (!restored || silent) return restoration
+  const hasOldRecord = { contentRevision, hasOldRecord: true }
+  return { ...restoration, restored: { ...restored, content: { ...restored.content, ...hasOldRecord } } }
 }
 
 function fromFile({ document, markdown }: ReadDocument, view: DocumentSnapshot['view']): RestoredDocument {
@@ -88,14 +117,14 @@ function restoreText(
   record: DirtyRecoveryRecord,
   onDisk: ReadDocument | null,
 ): Restoration {
-  const { markdown, savingSha256 } = record
+  const { markdown, savingSha256, changedAtMs = record.updatedAtMs } = record
   const version = onDisk?.document.content
   const isOwn = onDisk && [record.contentSha256, savingSha256].includes(contentSha256(onDisk.markdown))
   const baseline: DiskBaseline | null = isOwn && version?.kind === 'disk' ? version.baseline : record.baseline
   const saved = onDisk && { snapshot: onDisk.document, markdown: onDisk.markdown }
   const restored = {
     document,
-    content: { documentId: document.id, markdown, baseline, ...(saved && { saved }) },
+    content: { documentId: document.id, markdown, baseline, changedAtMs, ...(saved && { saved }) },
   }
   const isKnown =
     version?.kind === 'disk' && baseline?.exists && version.baseline.rawSha256 === baseline.rawSha256

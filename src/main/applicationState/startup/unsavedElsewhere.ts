@@ -4,6 +4,7 @@ import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import type { DirtyRecoveryRecord } from '../records/recoveryRecord'
 import type { RecoveryStore } from '../storage/stores'
+import { wasSavedLater } from './documentRestoration'
 
 interface RecoveredWindow {
   readonly snapshot: WindowSnapshot
@@ -31,7 +32,7 @@ export class UnsavedElsewhere {
     try {
       for (const windowId of await this.recovery.listWindows()) {
         if (open.has(windowId)) continue
-        const titles = (await this.#read(windowId)).map(({ document }) => document.title)
+        const titles = (await this.#read(windowId, mayTidy)).map(({ document }) => document.title)
         if (titles.length > 0) found.set(windowId, titles)
         else if (mayTidy) await this.recovery.tidy(windowId)
       }
@@ -74,11 +75,18 @@ export class UnsavedElsewhere {
     const origin = { ownerWindowId, documentId, contentRevision, updatedAtMs: Date.now() }
     await this.recovery.write({ ...origin, schemaVersion: 1, status: 'discarded' })
     await this.recovery.remove(ownerWindowId, documentId)
+    await this.recovery.keepElsewhere(documentId, null)
   }
 
-  async #read(windowId: string): Promise<readonly DirtyRecoveryRecord[]> {
-    const records = await this.recovery.readWindow(windowId)
-    return records.filter((record) => record.status === 'dirty')
+  /** A text that was saved over is not unsaved. */
+  async #read(windowId: string, mayTidy = false): Promise<readonly DirtyRecoveryRecord[]> {
+    const unsaved: DirtyRecoveryRecord[] = []
+    for (const record of await this.recovery.readWindow(windowId)) {
+      if (record.status !== 'dirty') continue
+      if (!(await wasSavedLater(record))) unsaved.push(record)
+      else if (mayTidy) await this.#remove(record)
+    }
+    return unsaved
   }
 }
 

@@ -23,6 +23,7 @@ export class PatientStores implements CommitStores {
   readonly recovery: CommitStores['recovery'] = {
     write: (record, isObsolete) => this.#inTime(() => this.stores.recovery.write(record, isObsolete)),
     remove: (windowId, documentId) => this.#inTime(() => this.stores.recovery.remove(windowId, documentId)),
+    keepElsewhere: (documentId, marker) => this.stores.recovery.keepElsewhere(documentId, marker),
   }
 
   async #inTime(work: () => Promise<void>): Promise<void> {

@@ -1,12 +1,15 @@
 import { readdir, rename, rm, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { SerialQueue } from 'primitives'
 import { createEmptyApplicationState } from '#common/applicationState/defaults'
 import type { ApplicationState } from '#common/applicationState/records'
+import { disk, startingDisk } from '../../filesystem'
 import { errorCode } from '../../filesystem/errors'
+import { log } from '../../utils/logger'
 import { parseApplicationState } from '../records/codec'
 import { createStateId } from '../records/identity'
-import { parseRecoveryRecord, type RecoveryRecord } from '../records/recoveryRecord'
+import { parseRecoveryRecord, type RecoveryRecord, type SavedRecord } from '../records/recoveryRecord'
 import { validIdentity } from '../records/values'
 import { AtomicJsonFile, type LoadResult, type StorageHooks } from './atomicJsonFile'
 import { encodeState } from './stateEncoding'
@@ -51,9 +54,11 @@ export class RecoveryStore {
   readonly #files = new Map<string, AtomicJsonFile<RecoveryRecord, null>>()
   /** Orders the writes and removals of all records, since the last one to go takes its window's folder along. */
   readonly #queue = new SerialQueue()
+  /** The end markers that lie elsewhere, by document id. */
+  readonly #elsewhere = new Map<string, SavedRecord>()
 
   constructor(
-    userDataPath: string,
+    private readonly userDataPath: string,
     private readonly hooks?: StorageHooks,
   ) {
     this.#folder = join(userDataPath, 'recovery')
@@ -71,7 +76,7 @@ export class RecoveryStore {
       const documentId = name.replace(/\.json$/, '')
       if (documentId === name || !validIdentity(documentId)) continue
       const result = await this.#file(windowId, documentId).load()
-      if (result.status === 'loaded') records.push(result.value)
+      if (result.status === 'loaded') records.push(await this.#withLaterMarker(result.value))
     }
     return records
   }
@@ -92,6 +97,43 @@ export class RecoveryStore {
       })
       await removeIfEmpty(this.#windowFolder(windowId))
     })
+  }
+
+  /**
+   * Keeps the end marker of a record that cannot be replaced where the next start finds it: the record would bring back an
+   * older text than the file has. Null when none is needed any more.
+   */
+  async keepElsewhere(documentId: string, marker: SavedRecord | null): Promise<void> {
+    const kept = this.#elsewhere.get(documentId)
+    if (marker ? isDeepStrictEqual(kept?.document, marker.document) : !kept) return
+    try {
+      if (marker) {
+        this.#elsewhere.set(documentId, marker)
+        await disk.writeMarker(this.userDataPath, documentId, JSON.stringify(marker))
+      } else {
+        this.#elsewhere.delete(documentId)
+        await disk.removeMarker(this.userDataPath, documentId)
+      }
+    } catch (error) {
+      log.warn('An end marker could not be kept elsewhere', error)
+    }
+  }
+
+  async #withLaterMarker(record: RecoveryRecord): Promise<RecoveryRecord> {
+    if (record.status !== 'dirty') return record
+    const { documentId, contentRevision, updatedAtMs } = record
+    try {
+      const text = await startingDisk.readMarker(this.userDataPath, documentId)
+      const marker = text === null ? null : parseRecoveryRecord(JSON.parse(text))
+      if (marker?.status !== 'saved' || marker.documentId !== documentId) return record
+      this.#elsewhere.set(documentId, marker)
+      // Revisions begin anew with a clean document, and a record may be newer than a marker that was left behind.
+      const isLater = marker.contentRevision >= contentRevision && marker.updatedAtMs > updatedAtMs
+      return isLater ? { ...record, laterMarker: marker } : record
+    } catch (error) {
+      log.warn('An end marker elsewhere cannot be read', error)
+      return record
+    }
   }
 
   /** Removes what a permanently closed window left, except unsaved text and files that are not ours. */
