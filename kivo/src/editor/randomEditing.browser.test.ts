@@ -5,7 +5,7 @@ import { createBlock } from '../block/base/blockTypes'
 import type { Kivo } from '../kivo'
 import { openEditor, treeState } from '../testing/editor'
 import { testRandomly } from '../testing/randomTest'
-import { expectReadAsShown, isUndecided } from '../testing/readAsShown'
+import { expectNoEmptyEnds, expectReadAsShown, isUndecided } from '../testing/readAsShown'
 import { seededRandom } from '../testing/seededRandom'
 
 const TEXT = `one **two** three
@@ -59,6 +59,7 @@ async function editAtRandom(kivo: Kivo, random: () => number): Promise<void> {
     kivo.flush()
     expect(treeState(kivo)).toEqual(kivo.getState())
     if (!isUndecided(kivo)) expectReadAsShown(kivo)
+    expectNoEmptyEnds(kivo)
   }
   const { history } = kivo.editor
   while (history.canRedo()) kivo.redo()

@@ -11,6 +11,7 @@ import { Paragraph } from '../block/commonMark/paragraph'
 import { Format } from '../block/content/formattedText'
 import { Footnote } from '../block/extra/footnote'
 import { alertWrittenIn } from '../block/gfm/githubAlertConversion'
+import { hasEmptyEnds, isOnEmptyLine } from '../block/keys/emptyEnds'
 import { isInGap } from '../block/typed/blockShortcuts'
 import { isReadAsWhole } from '../block/typed/leftText'
 import { convertToTask } from '../block/typed/taskShortcut'
@@ -125,6 +126,7 @@ export function awaitAuthors(root: Parent, before: Records, after: Records): voi
   const { undecidedText, activeContentBlock: written } = root.kivo.editor
   // Undoing can lead back to an empty line in which somebody was about to write.
   if (written instanceof Format && isInGap(written)) undecidedText.wait(written)
+  else if (written instanceof Format && isOnEmptyLine(written)) undecidedText.waitInEmptyLine(written)
   for (const touched of touchedBlocks(root, before, after))
     for (const block of undecidedBlocks(touched))
       if (block instanceof Block && block.content) undecidedText.waitAsWhole(block.content)
@@ -133,7 +135,7 @@ export function awaitAuthors(root: Parent, before: Records, after: Records): voi
 function* undecidedBlocks({ block, state, before }: Touched): Generator<TreeNode | null> {
   // Behind the box of a task, all is text: what has been pushed from there can be another block.
   const isElsewhere = state !== before || block.parent?.blockName === 'task-list-item'
-  if (isElsewhere && isReadAsWhole(state)) yield block
+  if (isElsewhere && (isReadAsWhole(state) || hasEmptyEnds(state))) yield block
   // HTML that lacks its end would take in what has come to stand below it, so there it is text.
   if (!isBlankParagraph(state)) yield openHtmlAbove(block)
   // A quote becomes an alert when the author of its marker has left that.

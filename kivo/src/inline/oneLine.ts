@@ -22,3 +22,9 @@ export function withoutBreakMark(line: string): string {
   const backslashes = /(?<!\\)\\*$/.exec(line)?.[0].length ?? 0
   return backslashes % 2 === 1 ? line.slice(0, -1) : line
 }
+
+/** The same for one that blanks may break, too. */
+export function withoutHardBreak(line: string): string {
+  const trimmed = line.replace(/(?<![ \t])[ \t]+$/, '')
+  return trimmed === line ? withoutBreakMark(line) : trimmed
+}

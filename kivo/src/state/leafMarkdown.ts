@@ -1,4 +1,5 @@
 import { FRONT_MATTER_DELIMITERS } from '../config/blockKinds'
+import { withoutBreakMark } from '../inline/oneLine'
 import { blankEnd, trimBlankStart } from '../utils/markdown/blanks'
 import { definitionsIn, isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import { isIndentedCode } from './blockBoundaries'
@@ -18,12 +19,18 @@ function withoutBlankLines(text: string): string {
   return end < 0 ? text : text.slice(0, end)
 }
 
+/** Of text, the last line loses the mark that broke it, too. */
+function withoutEmptyLines(text: string): string {
+  const lines = withoutBlankLines(text)
+  return (lines.length < text.length && withoutBreakMark(lines)) || lines
+}
+
 /**
  * What is saved of a paragraph's text: blanks before it would make code of it, or move the list item that it begins. A
  * definition keeps its own.
  */
 export const savedText = (text: string): string =>
-  withoutBlankLines(isReferenceDefinition(text) ? text : trimBlankStart(text))
+  withoutEmptyLines(isReferenceDefinition(text) ? text : trimBlankStart(text))
 
 export const paragraphToMarkdown = ({ text }: ParagraphState, place?: FancyPlace): string =>
   asText(savedText(text), place)
@@ -36,7 +43,9 @@ export function setextHeadingToMarkdown(
   { text, meta, syntax }: SetextHeadingState,
   place?: FancyPlace,
 ): string {
-  const lines = text.split('\n').filter((line) => /[^ \t]/.test(line))
+  const lines = withoutEmptyLines(text)
+    .split('\n')
+    .filter((line) => /[^ \t]/.test(line))
   if (lines.length === 0) return `${'#'.repeat(meta.level)} `
   const title = lines.join('\n').replace(/^(?: {4}| {0,3}\t)[ \t]*/, '')
   const marked = definitionsIn(title).length > 0 ? title.replace('[', '\\[') : title

@@ -24,6 +24,18 @@ export function expectReadAsShown({ options, editor: { storedState } }: ShownDoc
   expect(definitionsOf(read), JSON.stringify(markdown)).toEqual(definitionsOf(storedState))
 }
 
+/** Empty lines at the ends of texts are not saved: where nobody writes, they are gone. */
+export function expectNoEmptyEnds(kivo: Kivo): void {
+  const selection = kivo.editor.selection.getTextSelection()
+  const written = [selection?.anchor.block, selection?.focus.block]
+  const left = [...(kivo.editor.scrollPage?.descendants() ?? [])].flatMap((node) =>
+    node.isContent() && /^(?:paragraph|setextheading)/.test(node.blockName) && !written.includes(node)
+      ? node.text
+      : [],
+  )
+  expect(left.filter((text) => text.trim() && /^[ \t]*\n|\n[ \t]*$/.test(text))).toEqual([])
+}
+
 /** The addresses and titles that references stand for. */
 const definitionsOf = (records: readonly BlockState[]) => new ReferenceDefinitionIndex().collect(records)
 
@@ -103,12 +115,16 @@ function seen(record: BlockState, isFancy: boolean): unknown {
   return [name, plain(name === 'table.cell' ? record.text.replace(/\\+(?=\|)/g, '') : record.text)]
 }
 
+/** A mark that breaks the last line is not saved while nothing follows. */
+const BREAK_AT_END = /(?<=[^\s\\](?:\\\\)*)\\\n\s*$/
+
 /**
  * The text without blanks around its lines, and without the backslashes that keep these from beginning blocks. The mark of a
  * formula may stand before its first line.
  */
 const plain = (text: string): string =>
   text
+    .replace(BREAK_AT_END, '')
     .split('\n')
     .map((line) => line.trim().replace(/^(\(?[\da-z]*#?)\\(?=[!-/:-@[-`{-~])/i, '$1'))
     .join('\n')

@@ -34,6 +34,7 @@ import {
   typeBlankOver,
 } from '../formatting/typedFormats'
 import { deleteBackward, deleteForward, withoutLostMarks } from '../keys/deletion'
+import { dropEmptyEnds } from '../keys/emptyEnds'
 import { keepSetIn } from '../keys/indentedText'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from '../keys/lineBreaks'
 import { convertIfNeeded, convertLine, convertToParagraph, divideAtGaps } from '../typed/blockShortcuts'
@@ -161,10 +162,14 @@ export abstract class Format extends Content {
   override leaveLine(line: number): void {
     const text = this.text.split('\n')[line]
     if (text?.trim()) convertLine(this, line)
-    else divideAtGaps(this)
+    else {
+      divideAtGaps(this)
+      if (this.outMostBlock) dropEmptyEnds(this)
+    }
   }
 
   override leaveText(): void {
+    dropEmptyEnds(this)
     readAnew(this)
   }
 

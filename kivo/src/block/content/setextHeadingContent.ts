@@ -60,6 +60,11 @@ export class SetextHeadingContent extends HeadingContent {
     else super.backspaceHandler(event)
   }
 
+  override leaveLine(line: number): void {
+    super.leaveLine(line)
+    if (this.outMostBlock) this.dropEmptyLines()
+  }
+
   /** Takes out what is no part of the heading, and would part a paragraph. The line with the caret waits for its text. */
   dropEmptyLines(): void {
     const { text } = this

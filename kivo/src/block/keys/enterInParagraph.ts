@@ -17,6 +17,7 @@ import { paragraphBelow } from '../typed/textBelow'
 import { addRow } from '../typed/typedRows'
 import { caretIn, convertMovedText, rememberSplit } from '../writing/takenBack'
 import { isKeptAsText } from '../writing/writing'
+import { withoutEmptyEnd } from './emptyEnds'
 
 /** What Enter makes of a line that says more than its words: the first that takes it. */
 const MEANINGS = [openAlert, endQuote, addRow, openBlock] as const
@@ -98,7 +99,8 @@ function openBlock(content: ParagraphContent, event: KeyboardEvent): boolean {
 function splitItem(content: ParagraphContent, item: Block): void {
   const cursor = content.getCursor()
   if (!cursor) return
-  const { head, tail } = content.textAround(rangeOf(cursor))
+  const { head: above, tail } = content.textAround(rangeOf(cursor))
+  const head = withoutEmptyEnd(above)
   rememberSplit(content, head, tail)
   content.edit(textChange(content.text, head))
   const next = item.parent?.insertAfter(newItem(item, [{ ...emptyStates.paragraph, text: tail }]), item)

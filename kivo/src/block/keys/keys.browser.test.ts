@@ -58,7 +58,16 @@ keyRules('Enter', [
   ['rule', '-|--', '---\n\n|'],
   ['start of a rule', '|---', '|---'],
   ['source of an image', '![a](b|c)d', '![a](bc)\n\n|d'],
+  ['line below a break', 'a\\\n|b', 'a\n\n|b'],
+  ['line of an item below a break', '- a\\\n  |b', '- a\n- |b'],
 ])
+
+keyRules('Enter ArrowDown End', [
+  ['end of a line: the empty one goes with the caret', 'a|\nb\n\nc', 'a\n\nb|\n\nc'],
+  ['end of a line in an item', '- a|\n  b\n- c', '- a\n- b|\n- c'],
+])
+
+keyRules('Shift+Home Delete Enter "x"', [['last line below a break', 'a\\\nb|\n\nc', 'a\n\nx|\n\nc']])
 
 keyRules('Shift+Enter', [
   ['code in a heading', '# `a|b`', '# `a`<br/>|`b`'],

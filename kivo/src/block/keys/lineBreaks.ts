@@ -1,6 +1,6 @@
 import { besideFormats } from '../../inline/formats/cutFormats'
 import { rangeOf } from '../../inline/formats/tokenRanges'
-import { withoutBreakMark } from '../../inline/oneLine'
+import { withoutHardBreak } from '../../inline/oneLine'
 import { emptyStates } from '../../state/blockState'
 import { isBlank } from '../../utils/markdown/blanks'
 import { lineBounds } from '../../utils/range'
@@ -11,6 +11,7 @@ import type { Format } from '../content/formattedText'
 import { awaitEndBelow } from '../formatting/typedFormats'
 import { beforeKey, rememberSplit } from '../writing/takenBack'
 import { remember } from '../writing/writing'
+import { withoutEmptyEnd } from './emptyEnds'
 
 /** Returns the text of the new paragraph. */
 export function splitToParagraph(
@@ -22,8 +23,9 @@ export function splitToParagraph(
   event.preventDefault()
   const { kivo, block } = content
   kivo.editor.history.markInputBoundary('insertParagraph', '\n')
-  rememberSplit(content, head, tail)
-  content.edit(textChange(content.text, head))
+  const above = withoutEmptyEnd(head)
+  rememberSplit(content, above, tail)
+  content.edit(textChange(content.text, above))
   const paragraph = createBlock(kivo, { ...emptyStates.paragraph, text: tail })
   block.parent?.insertAfter(paragraph, block)
   paragraph.content?.setCursor(0, 0, true)
@@ -82,10 +84,4 @@ export function dropSoftBreak(content: Format): boolean {
   remember(content, { begun: { text, place: cursor.end.offset, closers: [] } })
   content.setCursor(place, place, true)
   return true
-}
-
-/** A line without the blanks, or the single backslash, that would keep its end as a line break. */
-function withoutHardBreak(line: string): string {
-  const trimmed = line.replace(/(?<![ \t])[ \t]+$/, '')
-  return trimmed === line ? withoutBreakMark(line) : trimmed
 }

@@ -5,7 +5,7 @@ import { anyOptions } from '../../testing/anyOptions'
 import { textWithCaret } from '../../testing/editor'
 import { TestPage } from '../../testing/press'
 import { testRandomly } from '../../testing/randomTest'
-import { expectReadAsShown, isUndecided } from '../../testing/readAsShown'
+import { expectNoEmptyEnds, expectReadAsShown, isUndecided } from '../../testing/readAsShown'
 import { seededRandom } from '../../testing/seededRandom'
 import { Format } from '../content/formattedText'
 
@@ -174,6 +174,7 @@ testRandomly(
         }
         page.expectTreeShowsDocument()
         if (!isUndecided(kivo)) expectReadAsShown(kivo)
+        expectNoEmptyEnds(kivo)
       }
       page.expectAllCanBeUndone()
     } catch (error) {

@@ -15,6 +15,8 @@ export type PausedTexts = ReadonlyMap<string, number | null>
 export class UndecidedText {
   /** With the undecided line, if one is. */
   private readonly texts = new Map<Content, number | null>()
+  /** At an end of its text. It goes if nothing is written there. */
+  private emptyLine: { readonly content: Content; readonly line: number } | null = null
   private stored: { readonly from: Records; readonly records: Records } | null = null
 
   constructor(private readonly kivo: Engine) {}
@@ -26,6 +28,10 @@ export class UndecidedText {
 
   waitAsWhole(content: Content): void {
     if (!this.texts.has(content)) this.texts.set(content, null)
+  }
+
+  waitInEmptyLine(content: Content): void {
+    this.emptyLine = { content, line: lineOfCaret(content) ?? 0 }
   }
 
   /** A line break before its undecided line leaves that the text that it is. False when no line waits there. */
@@ -76,6 +82,7 @@ export class UndecidedText {
   }
 
   followCaret(): void {
+    this.leaveEmptyLine()
     const left: Content[] = []
     for (const [content, line] of this.texts) {
       const place = lineOfCaret(content)
@@ -89,6 +96,18 @@ export class UndecidedText {
       if (blocks.includes('html-block') || blocks.includes('block-quote')) this.kivo.editor.readAlertsAnew()
     })
   }
+
+  private leaveEmptyLine(): void {
+    const { content, line = 0 } = this.emptyLine ?? {}
+    if (!content || selectedLines(content).includes(line)) return
+    this.emptyLine = null
+    if (content.outMostBlock && isEmptyLine(content, line))
+      this.kivo.editor.transactions.absorb(() => content.leaveLine(line))
+  }
+}
+
+function isEmptyLine({ text }: Content, line: number): boolean {
+  return text.split('\n')[line]?.trim() === ''
 }
 
 function selectedEnds(kivo: Engine): readonly SelectionEndpoint[] {
@@ -96,11 +115,16 @@ function selectedEnds(kivo: Engine): readonly SelectionEndpoint[] {
   return selection ? [selection.anchor, selection.focus] : []
 }
 
-/** Counted from 0; null when the selection neither begins nor ends in the text. */
+/** The lines of the text in which the selection begins or ends, counted from 0. */
+const selectedLines = (content: Content): readonly number[] =>
+  selectedEnds(content.kivo)
+    .filter(({ block }) => block === content)
+    .map(({ offset }) => content.text.slice(0, offset).split('\n').length - 1)
+
+/** Null when the selection neither begins nor ends in the text. */
 function lineOfCaret(content: Content): number | null {
-  const ends = selectedEnds(content.kivo).filter(({ block }) => block === content)
-  const offsets = ends.map(({ offset }) => offset)
-  return offsets.length > 0 ? content.text.slice(0, Math.max(...offsets)).split('\n').length - 1 : null
+  const lines = selectedLines(content)
+  return lines.length > 0 ? Math.max(...lines) : null
 }
 
 /** Puts in what a text will be once it is left. `path` leads from the records to the text. */

@@ -1,0 +1,54 @@
+import { withoutHardBreak } from '../../inline/oneLine'
+import { createTextSelectionState } from '../../selection/state'
+import type { BlockState } from '../../state/blockState'
+import { blankEnd } from '../../utils/markdown/blanks'
+import { lineBounds } from '../../utils/range'
+import { placeAfter, type TextChange } from '../../utils/textChange'
+import type { Format } from '../content/formattedText'
+
+/** Where the first line of a text begins that is not empty. */
+const startOf = (text: string): number => /^(?:[ \t]*\n)+/.exec(text)?.[0].length ?? 0
+
+/** Where the last one ends, before the mark that breaks it. */
+function endOf(text: string): number {
+  const lineEnd = text.indexOf('\n', blankEnd(text))
+  if (lineEnd < 0) return text.length
+  return withoutHardBreak(text.slice(0, lineEnd)).length || lineEnd
+}
+
+/** A text above which no other line follows. */
+export const withoutEmptyEnd = (text: string): string => text.slice(0, endOf(text))
+
+export const hasEmptyEnds = (state: BlockState): boolean =>
+  (state.name === 'paragraph' || state.name === 'setext-heading') &&
+  (startOf(state.text) > 0 || endOf(state.text) < state.text.length)
+
+/** Whether the caret is in an empty line of a text that has others. */
+export function isOnEmptyLine(content: Format): boolean {
+  const { text } = content
+  const [start, end] = lineBounds(text, content.getCursor()?.end.offset ?? 0)
+  return end - start < text.length && !text.slice(start, end).trim()
+}
+
+/** Takes away empty lines at the ends of a text, which are not saved, as soon as nobody is about to write there. */
+export function dropEmptyEnds(content: Format): void {
+  const { text, kivo, block } = content
+  if (!text.trim() || !hasEmptyEnds(block.getState())) return
+  const { selection } = kivo.editor
+  const selected = selection.getTextSelection()
+  const places = [selected?.anchor, selected?.focus].flatMap((end) =>
+    end?.block === content ? end.offset : [],
+  )
+  const [start, end] = [startOf(text), endOf(text)]
+  const changes: TextChange[] = []
+  if (places.every((place) => place >= start)) changes.push({ start: 0, end: start, insert: '' })
+  if (places.every((place) => place <= text.indexOf('\n', end)))
+    changes.push({ start: end, end: text.length, insert: '' })
+  content.edit(changes)
+  content.update()
+  if (!selected || places.length === 0) return
+  const [anchor, focus] = [selected.anchor, selected.focus].map((place) =>
+    place.block === content ? { block: content, offset: placeAfter(changes, place.offset) } : place,
+  )
+  if (anchor && focus) selection.setSelection(createTextSelectionState(anchor, focus))
+}
