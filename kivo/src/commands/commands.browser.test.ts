@@ -45,7 +45,7 @@ describe('a paragraph command', () => {
     ['pre', '|', CODE.replace('```', '```|')],
     ['pre', 'a|\n\n- b|', '```|\na\n\n- b\n```'],
     ['pre', '```js\na|b\n```', 'a|b'],
-    ['pre', '```\n|- a\n- b\n```', '- |a\n- b'],
+    ['pre', '```\n|- a\n- b\n```', '|- a\n\\- b'],
     ['hr', 'a|', 'a\n\n---\n\n|'],
     ['hr', '# |', '---\n\n|'],
     ['html', '|', '<div>\n|\n</div>'],

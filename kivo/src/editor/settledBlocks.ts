@@ -15,7 +15,7 @@ import { hasEmptyEnds, isOnEmptyLine } from '../block/keys/emptyEnds'
 import { isInGap } from '../block/typed/blockShortcuts'
 import { isReadAsWhole } from '../block/typed/leftText'
 import { convertToTask } from '../block/typed/taskShortcut'
-import { takeLastEdit } from '../block/writing/writing'
+import { isKeptAsText, takeLastEdit } from '../block/writing/writing'
 import { keepingSelection } from '../commands/keepingSelection'
 import type { KivoOptions } from '../config/options'
 import { isBlankParagraph, isFancyList } from '../state/blockBoundaries'
@@ -70,7 +70,7 @@ function settleText({ block: { content }, state, before }: Touched): void {
   const text = before && 'text' in before ? before.text : undefined
   if (text === undefined ? hasLostMarks(state, content.kivo.options) : text !== state.text) {
     content.checkInlineUpdate(takeLastEdit(content, 'beheaded') ?? text)
-  } else if (state.name === 'paragraph') convertToTask(content)
+  } else if (state.name === 'paragraph' && !isKeptAsText(content)) convertToTask(content)
 }
 
 /** A heading or a rule can come from elsewhere and be written in by the same edit. */

@@ -44,11 +44,19 @@ keyRules('Backspace', [
   ['letter with an accent', code('ae\u0301|'), code('a|')],
   ['bracket that something else closes', code('a(|)'), code('a|)')],
   ['start of code', `a\n\n${code('|b\nc', 'js')}`, 'a\n\n|b\nc'],
+  ['start of code that looks like a heading', `${code('|# b')}\n\nc`, '|# b\n\nc'],
   ['empty code', code('|'), '|'],
   ['only letter of the language', code('a', 'b|'), code('a', '|')],
   ['start of the language', `a\n\n${code('b', '|c')}`, `a|\n\n${code('b', 'c')}`],
   ['start of a formula', '$$\n|a\n$$', '|a'],
   ['start of a diagram', code('|a', 'mermaid'), '|a'],
+])
+
+keyRules('Backspace Control+End', [
+  ['a heading and an item', code('|# a\n- b'), '\\# a\n\\- b|'],
+  ['a number', `${code('|1986.')}\n\nb`, '1986\\.\n\nb|'],
+  ['a task in an item', '- ```\n  |[ ] a\n  ```', '- \\[ ] a|'],
+  ['HTML and a footnote', `${code('|a\n<div>\n\n[^1]: b')}\n\nc`, 'a\n\\<div>\n\n\\[^1]: b\n\nc|'],
 ])
 
 keyRules('Control+Backspace', [

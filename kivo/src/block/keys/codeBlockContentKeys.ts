@@ -1,13 +1,13 @@
 import { HTML_TAGS, VOID_HTML_TAGS } from '../../config/htmlTags'
 import { showCaret } from '../../selection/showCaret'
-import { type BlockState, emptyStates } from '../../state/blockState'
-import { MarkdownToState } from '../../state/markdownToState'
+import { emptyStates } from '../../state/blockState'
 import { firstWordOfInfo } from '../../utils/fence'
 import { lineBounds } from '../../utils/range'
 import { edited } from '../../utils/textChange'
 import { createBlock } from '../base/blockTypes'
 import type { CodeBlockContent } from '../content/codeBlockContent'
 import { clearSurrounded } from '../writing/surroundedText'
+import { keepAsText } from '../writing/writing'
 import { tabText } from './tabEdit'
 
 const PAIRS: ReadonlySet<string> = new Set(['{}', '[]', '()', '><'])
@@ -48,22 +48,17 @@ export function leaveCode({ kivo, scrollPage, owner }: CodeBlockContent): void {
   showCaret(next)
 }
 
-/** Makes the source text, parted at its empty lines. What was code becomes the blocks that it reads as without its fences. */
+/** Makes paragraphs of a source, parted at its empty lines. What looks like Markdown there stays the text that it was. */
 export function unwrapCode({ kivo, owner, text }: CodeBlockContent): void {
-  const { options, editor } = kivo
-  editor.history.cutoff()
-  const githubAlerts = options.githubAlerts && owner.parent === editor.scrollPage
-  const states: readonly BlockState[] =
-    owner.blockName === 'code-block'
-      ? new MarkdownToState({ ...options, githubAlerts, frontMatter: false }).generate(text.trimStart())
-      : text
-          .replace(/^[ \t]+/, '')
-          .split(/\n(?:[ \t]*\n)+/)
-          .map((part) => ({ name: 'paragraph', text: part }))
-  const blocks = states.map((state) => createBlock(kivo, state))
-  for (const block of blocks) owner.parent?.insertBefore(block, owner)
+  kivo.editor.history.cutoff()
+  const parts = text.replace(/^[ \t]+/, '').split(/\n(?:[ \t]*\n)+/)
+  const blocks = parts.map((part) => createBlock(kivo, { name: 'paragraph', text: part }))
+  for (const block of blocks) {
+    owner.parent?.insertBefore(block, owner)
+    if (block.content) keepAsText(block.content)
+  }
   owner.remove()
-  blocks[0]?.firstContentInDescendant()?.setCursor(0, 0, true)
+  blocks[0]?.content?.setCursor(0, 0, true)
 }
 
 const MARKUP = /markup|html|xml|svg|mathml/

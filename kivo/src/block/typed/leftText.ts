@@ -53,9 +53,9 @@ export function blocksReadIn(content: Format, host: BlockState): readonly BlockS
   const states = (isFirstInTask(content.block) && !isHeading ? blocksBehindBox : blocksIn)(content, source)
   const isSame = states.length === 1 && states[0]?.name === host.name && labelIn(states[0]) === labelIn(host)
   if (isSame || !states.some(isDecidedWhenLeft)) return null
-  // Only a backslash keeps these from beginning HTML or a formula when the document is read.
+  // Only a backslash keeps these from beginning HTML, a footnote or a formula when the document is read.
   return isKeptAsText(content)
-    ? [{ ...host, text: asText(host.text).replace(/^ {0,3}(?=<)/, '$&\\') }]
+    ? [{ ...host, text: asText(host.text).replace(/^ {0,3}(?=<[a-z/!?]|\[\^)/gim, '$&\\') }]
     : states
 }
 
