@@ -1,6 +1,7 @@
 import type { Path } from '../engine'
 import { isBlankParagraph } from '../state/blockBoundaries'
 import type { BlockState } from '../state/blockState'
+import { isEqualJson } from '../utils/equalJson'
 import { textAt } from './sourcePosition'
 import { comparePaths } from './state'
 import { placeOf, pointAt, startOf } from './textPlace'
@@ -79,8 +80,16 @@ function followPoint(
     if (place === undefined) return null
     return [-1, 1].some((step) => before[index + step] === after[place + step]) ? place : null
   }
+  /** Where a block has gone by itself: there was, and is, no other one like it. */
+  const movedTo = (index: number): number | null => {
+    const record = before[index]
+    const place = record && places.get(record)
+    const isOnlyOne = (records: Records): boolean =>
+      records.every((other) => other === record || !isEqualJson(other, record))
+    return place !== undefined && isOnlyOne(before) && isOnlyOne(after) ? place : null
+  }
   const own = Number(top)
-  const kept = keptAt(own)
+  const kept = keptAt(own) ?? movedTo(own)
   if (kept !== null) return { path: [kept, ...path], offset }
 
   let [first, last] = [own - 1, own + 1]

@@ -31,6 +31,15 @@ describe('replacing the document', () => {
       ],
     ],
     ['inserts a block without touching those behind it', ['x', ...before], [0, { i: paragraph('x') }]],
+    [
+      'leaves those between two changes alone',
+      ['x', 'a', 'b', 'c', 'y'],
+      [
+        [0, { i: paragraph('x') }],
+        [3, { r: paragraph('d') }],
+        [4, { i: paragraph('y') }],
+      ],
+    ],
   ])('%s', (_, after, operation) => {
     const state = openState(before.join('\n\n'))
     expect(state.buildReplaceOp(after.join('\n\n'))).toEqual(operation)
@@ -47,7 +56,7 @@ describe('replacing the document', () => {
     expect(state.getMarkdown().trimEnd()).toBe(moved.join('\n\n'))
     expect(state.rawState.filter((record) => original.includes(record))).toHaveLength(2999)
     state.apply(invertOn(operation, original))
-    expect(state.rawState).toBe(original)
+    expect(state.rawState.every((record, index) => record === original[index])).toBe(true)
   })
 })
 

@@ -3,6 +3,7 @@ import type { TextOp } from 'ot-text-unicode'
 import { isEqualJson } from '../utils/equalJson'
 import { leadingTo } from './applyOperation'
 import type { BlockState } from './blockState'
+import { recordChanges } from './recordChanges'
 
 type Records = readonly BlockState[]
 
@@ -33,20 +34,27 @@ export function replacementOf(before: Records, after: Records): JSONOp {
   while (tail < shorter - start && isEqualJson(before.at(-1 - tail), after.at(-1 - tail))) tail++
 
   const removed = before.slice(start, before.length - tail)
-  const inserted = after.slice(start, after.length - tail)
-  const changes: [number, JSONOpComponent][] = []
-  for (let index = 0; index < Math.max(removed.length, inserted.length); index++) {
-    const [r, i] = [removed[index], inserted[index]]
-    if (isEqualJson(r, i)) continue
-    changes.push([start + index, { ...(r && { r }), ...(i && { i }) }])
-  }
+  const inserted = reuseRecords(after.slice(start, after.length - tail), removed)
+  const changes = changesBetween(removed, inserted, start)
   if (changes.length * Math.max(before.length, after.length) > MAX_COPIED_ENTRIES) {
     const kept = before.slice(0, start)
-    return [
-      { r: before, i: kept.concat(reuseRecords(inserted, removed), before.slice(before.length - tail)) },
-    ]
+    return [{ r: before, i: kept.concat(inserted, before.slice(before.length - tail)) }]
   }
   return changes.length > 1 ? changes : (changes[0] ?? null)
+}
+
+/** What leaves is named by its place in the old list, what comes by that in the new one. Both lists begin at `start`. */
+function changesBetween(removed: Records, inserted: Records, start: number): [number, JSONOpComponent][] {
+  const changes = new Map<number, JSONOpComponent>()
+  /** By how many records the new list is ahead of the old one. */
+  let ahead = 0
+  for (const { position, before, after } of recordChanges(removed, inserted)) {
+    const [from, to] = [start + position - ahead, start + position]
+    if (before) changes.set(from, { ...changes.get(from), r: before })
+    if (after) changes.set(to, { ...changes.get(to), i: after })
+    ahead += Number(Boolean(after)) - Number(Boolean(before))
+  }
+  return [...changes].sort(([a], [b]) => a - b)
 }
 
 /** Whether an operation replaces the document as a whole, does nothing else, and holds what it replaced. */
