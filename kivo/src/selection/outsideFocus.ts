@@ -1,5 +1,9 @@
 import type { Engine } from '../engine'
 
+/** Lists and fields close, and take over what was typed, when they lose the focus. Here they only lend it. */
+const FOCUS_EVENTS = ['blur', 'focusout', 'focus', 'focusin'] as const
+const keepQuiet = (event: Event): void => event.stopImmediatePropagation()
+
 /**
  * Changes what is selected in the editor while somebody types in a field beside it: the field keeps the focus and its
  * caret.
@@ -15,6 +19,7 @@ export function keepOutsideFocus(editor: HTMLElement, change: () => void): void 
   const { selectionStart = null, selectionEnd = null, selectionDirection = null } = field ?? {}
   const page = document.getSelection()
   const before = [page?.anchorNode, page?.anchorOffset, page?.focusNode, page?.focusOffset]
+  for (const type of FOCUS_EVENTS) window.addEventListener(type, keepQuiet, true)
   try {
     change()
   } finally {
@@ -27,6 +32,7 @@ export function keepOutsideFocus(editor: HTMLElement, change: () => void): void 
       if (selectionStart !== null)
         field?.setSelectionRange(selectionStart, selectionEnd, selectionDirection ?? undefined)
     }
+    for (const type of FOCUS_EVENTS) window.removeEventListener(type, keepQuiet, true)
   }
 }
 

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser'
 import type { Content } from '../block/base/content'
 import type { Kivo } from '../kivo'
 import { openEditor, textWithCaret } from '../testing/editor'
+import { keepOutsideFocus } from './outsideFocus'
 import type { ResolvedSelection } from './resolved'
 import { comparePaths } from './state'
 import type { SelectionState } from './types'
@@ -200,4 +201,16 @@ test.each([
 ])('%j lies before %j', (a, b) => {
   expect(comparePaths(a, b)).toBeLessThan(0)
   expect(comparePaths(b, a)).toBeGreaterThan(0)
+})
+
+test('a field beside the editor does not notice that the selection follows its text', () => {
+  const field = document.body.appendChild(document.createElement('input'))
+  const events: string[] = []
+  for (const type of ['blur', 'focus']) field.addEventListener(type, () => events.push(type))
+  textAt(0).setCursor(3, 3)
+  field.focus()
+  keepOutsideFocus(kivo.domNode, () => kivo.replaceContent('new\n\nfirst text'))
+  expect(textWithCaret(kivo)).toBe('fir|st text')
+  expect(document.activeElement).toBe(field)
+  expect(events).toEqual(['focus'])
 })
