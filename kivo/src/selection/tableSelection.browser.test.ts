@@ -72,6 +72,15 @@ test('the cells are emptied, and a press elsewhere ends the selection', async ()
   expect(selected()).toBe('')
 })
 
+test('a right click on the cells keeps them, and one beside them is meant for its own place', async () => {
+  await drag('a', 'd')
+  await userEvent.click(elementOf('c'), { button: 'right' })
+  expect(selected()).toBe('abcd')
+  await userEvent.click(elementOf('e'), { button: 'right' })
+  expect(selected()).toBe('')
+  expect(kivo.editor.selection.getTextSelection()?.anchor.block.text).toBe('e')
+})
+
 const texts = () =>
   [...kivo.domNode.querySelectorAll('p, td')].map((element) => element.textContent).join(' ')
 

@@ -145,10 +145,21 @@ export class TableRectSelection {
   }
 
   private press({ button, target }: MouseEvent): void {
-    if (button === 2) return
-    this.clear()
     const cell = cellAround(target)
+    // The menu of the right button is meant for what it is opened on.
+    if (button === 2 && cell && this.isSelected(cell)) return
+    this.clear()
+    if (button === 2) return
     this.drag = cell?.table ? { table: cell.table, cell, hasLeft: false } : null
+  }
+
+  private isSelected(cell: TableBodyCell): boolean {
+    const { table, range } = this.current ?? {}
+    return (
+      table === cell.table &&
+      range !== undefined &&
+      cellsIn(table, range).some((cells) => cells.includes(cell))
+    )
   }
 
   /** Released outside the table, a drag has selected nothing. */
