@@ -105,6 +105,17 @@ describe('the tree', () => {
     expect(await page.locator('.opened-file.preview').count()).toBe(0)
   })
 
+  test('leaves keys that mean nothing to it to the document', async () => {
+    write('keys.md', 'one\n\ntwo\n')
+    await row('keys.md').click()
+    await isCurrent('keys.md')
+    await page.waitForSelector('.project-tree:focus')
+    await page.keyboard.press('Control+End')
+    await page.keyboard.type(' more')
+    await page.keyboard.press('Control+s')
+    await eventually(() => read('keys.md')).toBe('one\n\ntwo more\n')
+  })
+
   test('leaves the keyboard to a file that is opened from elsewhere', async () => {
     write('near.md', '')
     write('elsewhere.md', 'opened\n')

@@ -14,6 +14,11 @@ export function isCharacter(event: KeyboardEvent, isMac: boolean): boolean {
   return [...key].length === 1 && (!isShortcut || event.getModifierState('AltGraph'))
 }
 
+/** The key leads through a text, or deletes the character before the caret. */
+export function movesCaret(event: Pick<KeyboardEvent, 'key' | 'metaKey'>, isMac: boolean): boolean {
+  return /^(Arrow\w+|Home|End|Page\w+|Backspace)$/.test(event.key) && commandOfKey(event, isMac) === null
+}
+
 /** How much of a file's name is selected for renaming: all but its extension. */
 export function renameSelectionEnd(name: string): number {
   const dot = name.lastIndexOf('.')

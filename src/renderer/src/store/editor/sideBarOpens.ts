@@ -109,12 +109,17 @@ export function createSideBarOpens({ tabs, UPDATE_CURRENT_FILE }: Tabs) {
       emitter.emit('file-changed', { id: tab.id, kivoIndexCursor: range })
     },
 
-    /** The character that is being typed in the side bar goes into the document, be it the one that is on its way. */
-    TYPE_IN_DOCUMENT() {
+    /**
+     * The key that is being pressed in the side bar goes to the document, be it the one that is on its way: then the result
+     * tells when it is there.
+     */
+    TYPE_IN_DOCUMENT(): Promise<void> | null {
       emitter.emit('editor-focus')
-      if (!latest) return
+      if (!latest) return null
       FOCUS_FILE(latest.pathname)
-      desktopBridge.holdKeys(new Promise<void>((resolve) => (releaseKeys = resolve)))
+      const opening = new Promise<void>((resolve) => (releaseKeys = resolve))
+      desktopBridge.holdKeys(opening)
+      return opening
     },
   }
 }
