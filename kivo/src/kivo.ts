@@ -211,6 +211,8 @@ export class Kivo implements Engine {
   /** Switches between editing and reading. A text selection stays when the editor has the focus. */
   setReadOnly(readOnly: boolean): void {
     if (readOnly === this.isReadOnly) return
+    // A tool may have begun something in the text, which it can no longer take back then.
+    this.hideAllFloatTools()
     this.editor.endTyping()
     this.flush()
     this.editor.selection.leaveObject()

@@ -116,6 +116,8 @@ export interface EngineEvents {
     current: { readonly row: number; readonly column: number },
     reference: Reference,
     onPick: (row: number, column: number) => void,
+    /** What the table takes the place of. */
+    block: Block,
   ]
 }
 

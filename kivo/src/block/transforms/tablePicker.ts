@@ -16,5 +16,6 @@ export function showTablePicker(kivo: Engine, block: Block): void {
       if (!block.outMostBlock || (text !== before && text.trim())) return
       kivo.createTable({ rows: row + 1, columns: column + 1 }, { replace: true, block })
     },
+    block,
   )
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { page as browserPage } from 'vitest/browser'
 import { click } from '../../testing/mouse'
 import { ToolPage } from '../testing/toolPage'
@@ -99,10 +99,7 @@ test.each<[button: string, before: string, open: (page: ToolPage) => Promise<voi
     (page) => page.hover('.pk-table-cell', { y: 0, dy: -4 }),
   ],
   ['.pk-table-drag-bar', `¦x\n\n${TABLE}`, (page) => page.hover('.pk-table-cell', { index: 2, y: 1, dy: 8 })],
-  ['.pk-preview-tools .delete', '|x\n\n$$\na\n$$', (page) => page.hover('.pk-math-block')],
-  ['.pk-link-tools .unlink', '|x\n\na [b](#c)\n\nd', (page) => page.hover('.pk-link')],
   ['.pk-color-panel .pk-color-reset', '|x|', (page) => page.hover('.pk-color-caret')],
-  ['.pk-front-button', '|x', (page) => page.hover('.pk-paragraph')],
 ])('a click goes through %s until there was time to see it', async (button, before, open) => {
   const page = await ToolPage.open(before)
   const markdown = page.kivo.getMarkdown()
@@ -111,4 +108,58 @@ test.each<[button: string, before: string, open: (page: ToolPage) => Promise<voi
   await click(point)
   expect(page.kivo.getMarkdown()).toBe(markdown)
   expect(page.tools).toEqual([])
+})
+
+test.each<[button: string, before: string, open: (page: ToolPage) => Promise<void>, after: string]>([
+  ['.pk-preview-tools .delete', '|x\n\n$$\na\n$$', (page) => page.hover('.pk-math-block'), 'x\n\n|'],
+  ['.pk-link-tools .unlink', '|x\n\na [b](#c)', (page) => page.hover('.pk-link'), 'x\n\na b|'],
+])('%s takes a click at once', async (button, before, open, after) => {
+  const page = await ToolPage.open(before)
+  await open(page)
+  await click(await page.pointAt(button))
+  expect(page.shown).toBe(after)
+})
+
+test.each([
+  ['.pk-front-button', '.pk-paragraph', {}, '.pk-front-menu'],
+  ['.pk-table-drag-bar', '.pk-table-cell', { index: 1, x: 1, dx: 8 }, '.pk-table-bar-tools'],
+])('%s takes a click at once, and opens its menu', async (handle, beside, place, menu) => {
+  const page = await ToolPage.open(`¦x\n\n${TABLE}`)
+  await page.hover(beside, place)
+  await click(await page.pointAt(handle))
+  await page.find(menu)
+})
+
+describe('when another program writes the file, an open tool', () => {
+  const openRowMenu = async (page: ToolPage): Promise<void> => {
+    await page.hover('.pk-table-cell', { index: 3, x: 1, dx: 8 })
+    await page.click('.pk-table-drag-bar')
+  }
+
+  test.each<[entry: string, before: string, open: (page: ToolPage) => Promise<void>, after: string]>([
+    ['.pk-front-menu .delete', 'a¦\n\nb\n\nc\n\nd', openBlockMenu, 'a\n\nb\n\nc'],
+    ['.pk-link-tools .unlink', 'a¦\n\n[b](#c)', (page) => page.hover('.pk-link'), 'a\n\nb'],
+    [
+      '.pk-table-bar-tools .item:last-child',
+      `a¦\n\n${TABLE}`,
+      openRowMenu,
+      'a\n\n| a   | b   |\n| --- | --- |',
+    ],
+  ])('stays with its block: %s', async (entry, before, open, after) => {
+    const page = await ToolPage.open(`${before}\n\nlast`)
+    await open(page)
+    const { top } = (await page.find(entry)).getBoundingClientRect()
+    page.kivo.replaceContent(`new\n\n${before.replace('¦', '')}\n\nother`)
+    await expect.poll(async () => (await page.find(entry)).getBoundingClientRect().top).toBeGreaterThan(top)
+    await page.click(entry)
+    expect(page.kivo.getMarkdown()).toBe(`new\n\n${after}\n\nother\n`)
+  })
+
+  test('closes when there is another text in the place of its own', async () => {
+    const page = await ToolPage.open(LINES)
+    await openBlockMenu(page)
+    await page.find('.pk-front-menu .delete')
+    page.kivo.replaceContent(LINES.replace('d word|', 'other'))
+    expect(page.tools).toEqual([])
+  })
 })

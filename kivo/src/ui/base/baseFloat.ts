@@ -11,12 +11,14 @@ import {
   shift,
 } from '@floating-ui/dom'
 import type { InterfaceText } from '../../config/locale'
+import type { BlockNode } from '../../engine'
 import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
 import { findScrollContainer, isRightToLeft } from '../../utils/dom'
 import type { FloatingTool } from '../ui'
 import { ClicksThrough } from './clicksThrough'
 import type { PointerPlace } from './pointer'
+import { closeWithBlock } from './servedBlock'
 
 export interface FloatToolOptions {
   readonly placement?: Placement
@@ -48,6 +50,10 @@ const SCROLL_TOLERANCE = 50
 const CARET_FOLLOWING = 250
 export const EDGE_PADDING = 8
 
+/** What a reference moves with. */
+const anchorOf = (reference: ReferenceElement): Element | null =>
+  reference instanceof Element ? reference : (reference.contextElement ?? null)
+
 /** Moves a panel that has opened from a tool as far as it reaches out of the window. */
 export function keepInWindow(panel: HTMLElement): void {
   panel.style.transform = ''
@@ -64,9 +70,23 @@ export function heightInView({ domNode }: Kivo): Rect {
   return { x: 0, y: top, width: innerWidth, height }
 }
 
+/** A place in an element, which moves with it. */
+export function pinnedTo(contextElement: Element, place: ReferenceElement): ReferenceElement {
+  const { x, y, width, height } = place.getBoundingClientRect()
+  const { left, top } = contextElement.getBoundingClientRect()
+  return {
+    contextElement,
+    getBoundingClientRect: () => {
+      const now = contextElement.getBoundingClientRect()
+      return new DOMRect(x - left + now.left, y - top + now.top, width, height)
+    },
+  }
+}
+
 /** Reports when the document has scrolled away from where a tool was shown. */
 export class ScrollWatch {
   private baseline: number | null = null
+  private followed: Element | null = null
   private settlesAt = 0
 
   constructor(
@@ -81,7 +101,9 @@ export class ScrollWatch {
     kivo.eventCenter.attachDOMEvent(document, 'scroll', onScroll, { capture: true, passive: true })
   }
 
-  start({ isTyped = false } = {}): void {
+  /** `followed` is what the tool stands at. When text comes above it, the document scrolls, and it stays where it is. */
+  start(followed: Element | null, { isTyped = false } = {}): void {
+    this.followed = followed
     this.settlesAt = isTyped ? performance.now() + CARET_FOLLOWING : 0
     this.baseline = this.position
   }
@@ -91,6 +113,7 @@ export class ScrollWatch {
   }
 
   private get position(): number {
+    if (this.followed?.isConnected) return this.followed.getBoundingClientRect().top
     return findScrollContainer(this.kivo.domNode).scrollTop + window.scrollY
   }
 }
@@ -110,12 +133,11 @@ export abstract class BaseFloat implements FloatingTool {
   protected readonly staysInDocument: boolean = false
   /** For a menu of the pointer, which has no keys of its own: whoever goes on with the keyboard is back in the text. */
   protected readonly closesAtKeys: boolean = false
-  /** For a tool that nobody has clicked for: it takes no click before it could be seen. */
-  protected readonly opensByHovering: boolean = false
   protected options: Required<FloatToolOptions>
-  private readonly clicksThrough: ClicksThrough
+  protected readonly clicksThrough: ClicksThrough
   private readonly scrollWatch: ScrollWatch
   private reference: ReferenceElement | null = null
+  private servedBlock: BlockNode | null = null
   private stopFollowing: (() => void) | null = null
   private keyListenerIds: readonly string[] = []
 
@@ -133,6 +155,11 @@ export abstract class BaseFloat implements FloatingTool {
 
     this.scrollWatch = new ScrollWatch(kivo, () => this.hide())
     kivo.eventCenter.attachDOMEvent(document, 'click', () => this.hide())
+    closeWithBlock(
+      kivo,
+      () => this.servedBlock,
+      () => this.leaveBlock(),
+    )
     this.floatBox.addEventListener('keydown', (event) => this.hideAtEscape(event))
     this.floatBox.addEventListener('mousedown', (event) => {
       if (!(event.target instanceof HTMLInputElement)) event.preventDefault()
@@ -143,12 +170,16 @@ export abstract class BaseFloat implements FloatingTool {
     })
   }
 
-  /** Shows the tool at the reference, or moves it there. */
-  show(reference: ReferenceElement): void {
+  /**
+   * Shows the tool at the reference, or moves it there. It stays with the block that it works on, and closes when that is
+   * gone.
+   */
+  show(reference: ReferenceElement, served: BlockNode | null = null): void {
     if (!this.mayShow) return
     this.stopFollowing?.()
-    if (this.opensByHovering && reference !== this.reference) this.clicksThrough.begin()
+    if (this.opensUnderPointer && reference !== this.reference) this.clicksThrough.begin()
     this.reference = reference
+    this.servedBlock = served
     this.status = true
     this.floatBox.inert = false
     const { eventCenter, domNode } = this.kivo
@@ -157,8 +188,10 @@ export abstract class BaseFloat implements FloatingTool {
         eventCenter.attachDOMEvent(domNode, 'keydown', (event) => this.pressInText(event)),
         eventCenter.attachDOMEvent(document, 'keydown', (event) => this.pressElsewhere(event), true),
       ]
-    this.scrollWatch.start({ isTyped: this.opensByTyping })
-    this.follow(reference)
+    const isFollowing = reference instanceof Element || reference.contextElement !== undefined
+    const place = isFollowing || !served?.domNode ? reference : pinnedTo(served.domNode, reference)
+    this.scrollWatch.start(anchorOf(place), { isTyped: this.opensByTyping })
+    this.follow(place)
     this.report()
   }
 
@@ -166,6 +199,7 @@ export abstract class BaseFloat implements FloatingTool {
     if (!this.status) return
     this.status = false
     this.reference = null
+    this.servedBlock = null
     this.stopFollowing?.()
     this.scrollWatch.stop()
     for (const id of this.keyListenerIds) this.kivo.eventCenter.detachDOMEvent(id)
@@ -181,9 +215,14 @@ export abstract class BaseFloat implements FloatingTool {
     this.floatBox.remove()
   }
 
-  /** The user leaves the tool without choosing anything. */
-  protected giveUp(): void {
+  /** The block that the tool works on is gone, or holds something else. */
+  protected leaveBlock(): void {
     this.hide()
+  }
+
+  /** Whether the tool comes to where the pointer is, which may be about to click: it takes no click before it could be seen. */
+  protected get opensUnderPointer(): boolean {
+    return false
   }
 
   protected get mayShow(): boolean {
@@ -225,12 +264,12 @@ export abstract class BaseFloat implements FloatingTool {
   }
 
   private hideAtEscape(event: KeyboardEvent): void {
-    if (event.key === 'Escape' && !isComposingKey(event)) this.giveUp()
+    if (event.key === 'Escape' && !isComposingKey(event)) this.hide()
   }
 
   private follow(reference: ReferenceElement): void {
     const { floatBox } = this
-    const anchor = reference instanceof Element ? reference : reference.contextElement
+    const anchor = anchorOf(reference)
     const isRTL = (): boolean => isRightToLeft(anchor ?? this.kivo.domNode)
     let isCurrent = true
     const place = async (): Promise<void> => {

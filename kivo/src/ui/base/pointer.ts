@@ -5,8 +5,10 @@ import { getBlock } from '../../page/getBlock'
 
 /** Milliseconds between two looks of a tool at what the pointer rests on. */
 export const HOVER_INTERVAL = 300
-/** Milliseconds for which a handle is held before it drags. */
+/** Milliseconds for which a handle is held before it drags, unless the pointer moves. */
 const HOLD_TIME = 300
+/** Pixels that a hand may tremble while it clicks. */
+const TREMOR = 4
 
 /** One place of the pointer. What lies at it and around it is looked up once, for all tools that ask. */
 export class PointerPlace {
@@ -138,7 +140,7 @@ export interface Drag {
   cancel(): void
 }
 
-/** A handle that is clicked when it is pressed briefly, and drags when it is held. */
+/** A handle that is clicked when it is pressed briefly, and drags when it is held or pulled. */
 export class HoldGesture {
   private timer: number | undefined
   private drag: Drag | null = null
@@ -156,6 +158,10 @@ export class HoldGesture {
       if (!this.wasHeld && !kivo.isReadOnly) actions.click()
     })
     kivo.on('read-only-changed', () => this.cancel())
+    // What is dragged may be gone, or stand somewhere else.
+    kivo.on('json-change', () => {
+      if (this.drag) this.cancel()
+    })
   }
 
   cancel(): void {
@@ -168,13 +174,14 @@ export class HoldGesture {
     this.cancel()
     this.wasHeld = false
     if (this.kivo.isReadOnly || event.button !== 0) return
-    this.timer = window.setTimeout(() => {
-      this.drag = this.actions.hold(event)
-      this.wasHeld = this.drag !== null
-    }, HOLD_TIME)
+    this.timer = window.setTimeout(() => this.hold(event), HOLD_TIME)
     const { eventCenter } = this.kivo
     this.listenerIds = [
-      eventCenter.attachDOMEvent(document, 'mousemove', (move: MouseEvent) => this.drag?.move(move)),
+      eventCenter.attachDOMEvent(document, 'mousemove', (move: MouseEvent) => {
+        const distance = Math.hypot(move.clientX - event.clientX, move.clientY - event.clientY)
+        if (!this.wasHeld && distance > TREMOR) this.hold(event)
+        this.drag?.move(move)
+      }),
       eventCenter.attachDOMEvent(
         document,
         'mouseup',
@@ -183,6 +190,12 @@ export class HoldGesture {
       ),
       eventCenter.attachDOMEvent(document, 'keydown', (key: KeyboardEvent) => this.giveUp(key), true),
     ]
+  }
+
+  private hold(press: MouseEvent): void {
+    clearTimeout(this.timer)
+    this.drag = this.actions.hold(press)
+    this.wasHeld = this.drag !== null
   }
 
   private giveUp(event: KeyboardEvent): void {

@@ -6,10 +6,10 @@ import type { Kivo } from '../../kivo'
 import { referenceTo } from '../../selection/cursorCoords'
 import { isRightToLeft } from '../../utils/dom'
 import { heightInView } from '../base/baseFloat'
-import { ClicksThrough } from '../base/clicksThrough'
 import { group } from '../base/controls'
 import { renderIcon } from '../base/icons'
 import { type Drag, HOVER_INTERVAL, HoldGesture, onHover, type PointerPlace, paced } from '../base/pointer'
+import { closeWithBlock } from '../base/servedBlock'
 import type { FloatingTool } from '../ui'
 import { BlockDrag, topBlockAt } from './blockDrag'
 import { labelOfBlock, renderMenuIcon } from './menuConfig'
@@ -29,7 +29,6 @@ export class ParagraphFrontButton implements FloatingTool {
   private readonly floatBox = element('div', 'pk-front-button-wrapper', [this.container])
   private readonly follow = paced((place) => this.followPointer(place), HOVER_INTERVAL)
   private readonly gesture: HoldGesture
-  private readonly clicksThrough = new ClicksThrough(this.floatBox)
   private block: Block | null = null
   private stopFollowing = (): void => {}
 
@@ -41,6 +40,11 @@ export class ParagraphFrontButton implements FloatingTool {
       hold: () => this.startDrag(),
     })
     onHover(kivo, this.follow)
+    closeWithBlock(
+      kivo,
+      () => this.block,
+      () => this.hide(),
+    )
     const onScroll = ({ target }: Event): void => {
       if (!(target instanceof Node) || !target.contains(kivo.domNode)) return
       this.follow.cancel()
@@ -54,7 +58,6 @@ export class ParagraphFrontButton implements FloatingTool {
     this.stopFollowing()
     this.block = block
     this.floatBox.inert = false
-    this.clicksThrough.begin()
     this.render(block)
     const place = () => this.place(block)
     // The library would measure the handle too, which takes two more frames whenever the block grows.

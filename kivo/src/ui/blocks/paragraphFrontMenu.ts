@@ -56,7 +56,7 @@ export class ParagraphFrontMenu extends BaseFloat {
       setTimeout(() => {
         this.block = block
         this.render(block)
-        this.show(reference)
+        this.show(reference, block)
       })
     })
     kivo.on('shortcut-hints-change', () => {

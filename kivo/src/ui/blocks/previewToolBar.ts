@@ -18,7 +18,6 @@ const isPreviewed = (block: BlockNode): block is PreviewedBlock => block instanc
 export class PreviewToolBar extends BaseFloat {
   static readonly pluginName = 'previewTools'
 
-  protected override readonly opensByHovering = true
   protected override readonly staysInDocument = true
 
   constructor(kivo: Kivo) {
@@ -41,7 +40,7 @@ export class PreviewToolBar extends BaseFloat {
     this.render(block)
     const mainAxis = -(this.container.offsetWidth + INSET)
     this.options = { ...this.options, offsetOptions: { mainAxis, crossAxis: INSET } }
-    this.show(block.domNode)
+    this.show(block.domNode, block)
   }
 
   private render(block: PreviewedBlock): void {

@@ -5,8 +5,13 @@ import type { BlockNode } from '../../engine'
 import type { ImageInfo } from '../../inline/imageInfo'
 import { tokenEvents } from '../../inline/projections'
 import { element } from '../../inline/renderer/element'
-import { type ImageToken, isImageToken } from '../../inline/token'
+import { isImageToken } from '../../inline/token'
 import type { Kivo } from '../../kivo'
+import { followSelection } from '../../selection/followSelection'
+import { keepOutsideFocus } from '../../selection/outsideFocus'
+import { equalSelections } from '../../selection/state'
+import type { SelectionState } from '../../selection/types'
+import type { BlockState } from '../../state/blockState'
 import { namespace } from '../../utils/logger'
 import { isWin } from '../../utils/platform'
 import { BaseFloat, type FloatToolOptions, isComposingKey } from '../base/baseFloat'
@@ -28,8 +33,14 @@ type Fields = Record<'alt' | 'src' | 'title', string>
 interface EditedImage {
   readonly block: BlockNode
   readonly imageInfo: ImageInfo
-  /** The document with an image that was only written to be edited here. */
-  readonly inserted: Kivo['editor']['transactions']['candidateState'] | null
+  /** Set while the image has only been written to be edited here. */
+  inserted: Insertion | null
+}
+
+/** The document with the new image, and what was selected then. */
+interface Insertion {
+  readonly records: readonly BlockState[]
+  readonly selection: SelectionState | null
 }
 
 const PLACEHOLDERS = { alt: 'Alt text', src: 'Image link or local path', title: 'Image title' } as const
@@ -55,12 +66,6 @@ function tokenNow(block: BlockNode | undefined, { token }: ImageInfo): ImageInfo
     .sort((a, b) => distance(a) - distance(b))[0]
 }
 
-function leaveDescription(block: Format, { alt, backlash, range }: ImageToken): void {
-  const description = alt + backlash.first
-  block.edit({ ...range, insert: description })
-  block.setCursor(range.start, range.start + description.length, true)
-}
-
 /** Sets the source, description and title of an image. Local files go through the host, which may store them elsewhere. */
 export class ImageEditTool extends BaseFloat {
   static readonly pluginName = 'imageSelector'
@@ -81,33 +86,66 @@ export class ImageEditTool extends BaseFloat {
     this.floatBox.classList.add('pk-image-selector-wrapper')
     kivo.on('kivo-image-selector', ({ block, reference, imageInfo, isNew }) => {
       kivo.hideAllFloatTools()
-      const inserted = isNew ? kivo.editor.transactions.candidateState : null
+      const inserted = isNew
+        ? { records: kivo.editor.transactions.candidateState, selection: kivo.getSelectionState() }
+        : null
       this.image = { block, imageInfo, inserted }
       const fields = editableImageAttributes(imageInfo)
       this.fields = { ...fields, src: fields.src.replace(FILE_SCHEME, '') }
-      this.show(reference)
+      this.show(reference, block)
       this.render()
     })
   }
 
   override hide(): void {
-    if (this.status) this.closeSuggestions()
+    const { status, image } = this
+    if (status) this.closeSuggestions()
     super.hide()
+    if (status && image?.inserted) this.takeBack(image, image.inserted)
+    else if (status && image) this.leaveMissingPicture(image)
   }
 
-  /** An image that nobody has chosen would stay in the text as marks without a picture. */
-  protected override giveUp(): void {
-    const { kivo, image } = this
-    this.hide()
-    if (!image?.inserted || kivo.isReadOnly) return
-    if (image.inserted === kivo.editor.transactions.candidateState) {
-      kivo.undo()
-      return
-    }
-    const { block } = image
-    const token = tokenNow(block, image.imageInfo)
-    if (token?.type === 'image' && holdsSource(block, token))
-      kivo.transact(() => leaveDescription(block, token))
+  /** Another program may have changed the text around the image. */
+  protected override leaveBlock(): void {
+    const { block, imageInfo } = this.image ?? {}
+    if (!block?.outMostBlock || !imageInfo || !tokenNow(block, imageInfo)) this.hide()
+  }
+
+  /** An image without a picture was only selected to be edited here. */
+  private leaveMissingPicture({ block, imageInfo }: EditedImage): void {
+    const { selection } = this.kivo.editor
+    const isSelected =
+      block.isContent() && selection.selectedImageIn(block)?.start === imageInfo.token.range.start
+    if (isSelected && !selection.image?.domNode?.closest('.pk-image-success')) selection.leaveObject()
+  }
+
+  /**
+   * An image that nobody has chosen would stay in the text as marks without a picture. Who has gone on elsewhere keeps the
+   * caret there.
+   */
+  private takeBack(image: EditedImage, inserted: Insertion): void {
+    image.inserted = null
+    const { kivo } = this
+    const { transactions } = kivo.editor
+    if (kivo.isReadOnly) return
+    const selection = kivo.getSelectionState()
+    const before = transactions.candidateState
+    if (inserted.records === before && !transactions.isActive) kivo.undo()
+    else this.leaveDescription(image)
+    if (equalSelections(selection, inserted.selection) || !selection) return
+    const followed = followSelection(selection, before, transactions.candidateState)
+    keepOutsideFocus(kivo.domNode, () => kivo.setSelection(followed))
+  }
+
+  private leaveDescription({ block, imageInfo }: EditedImage): void {
+    const token = tokenNow(block, imageInfo)
+    if (token?.type !== 'image' || !holdsSource(block, token)) return
+    const { alt, backlash, range } = token
+    const description = alt + backlash.first
+    this.kivo.transact(() => {
+      block.edit({ ...range, insert: description })
+      block.setCursor(range.start, range.start + description.length, true)
+    })
   }
 
   private render(): void {
@@ -211,12 +249,14 @@ export class ImageEditTool extends BaseFloat {
   }
 
   private confirm(fields: Fields): void {
-    if (!fields.src) {
-      this.giveUp()
+    const { image } = this
+    if (!fields.src || !image) {
+      this.hide()
       return
     }
-    const { block, imageInfo } = this.image ?? {}
-    const token = imageInfo && tokenNow(block, imageInfo)
+    image.inserted = null
+    const { block, imageInfo } = image
+    const token = tokenNow(block, imageInfo)
     if (token && holdsSource(block, token)) this.write(block, { ...imageInfo, token }, fields)
     this.hide()
   }

@@ -88,7 +88,7 @@ export class ImageResizeBar implements FloatingTool {
       picture,
       stopFollowing: autoUpdate(picture, this.container, () => this.place(picture)),
     }
-    this.scrollWatch.start()
+    this.scrollWatch.start(picture)
     this.kivo.eventCenter.emit('kivo-float', this, true)
   }
 

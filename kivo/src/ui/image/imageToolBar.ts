@@ -28,7 +28,7 @@ export class ImageToolBar extends BaseFloat {
       const image = selection?.kind === 'image' && !kivo.isReadOnly ? selection.context : null
       if (!image?.domNode) return this.hide()
       this.render(image, image.domNode)
-      this.show(image.domNode)
+      this.show(image.domNode, image.block)
     })
     kivo.eventCenter.attachDOMEvent(document, 'mousedown', ({ target }: MouseEvent) => {
       if (target instanceof Element && target.closest('.pk-transformer')) this.hide()

@@ -142,6 +142,35 @@ describe('the image edit tool', () => {
     expect(page.shown).toBe(after)
   })
 
+  test.each([
+    ['another paragraph', { index: 1, x: 1, dx: -1 }, 'a b c\n\nd|'],
+    ['the same one', { x: 1, dx: -1 }, 'a b c|\n\nd'],
+  ])('leaves the words that it was opened on to a click into %s', async (_, place, after) => {
+    const page = await ToolPage.open('a |b| c\n\nd')
+    page.kivo.format('image')
+    await page.find('.pk-image-selector .src')
+    await page.click('.pk-paragraph', place)
+    expect(page.tools).toEqual([])
+    expect(page.shown).toBe(after)
+  })
+
+  test('leaves the words to a reader', async () => {
+    const page = await ToolPage.open('a |b| c')
+    page.kivo.format('image')
+    await page.find('.pk-image-selector .src')
+    page.kivo.setReadOnly(true)
+    expect(page.kivo.getMarkdown()).toBe('a b c\n')
+  })
+
+  test('given up on a missing picture, leaves the next letter behind it', async () => {
+    const page = await ToolPage.open('|a ![](missing.png)')
+    await page.find('.pk-image-fail')
+    await page.click('.pk-inline-image')
+    await page.find('.pk-image-selector .src')
+    await page.press('Escape "x"')
+    expect(page.shown).toBe('a ![](missing.png)x|')
+  })
+
   test('that is given up leaves nothing, though the text before it has changed meanwhile', async () => {
     const page = await ToolPage.open('a |b| c')
     page.kivo.format('image')

@@ -1,8 +1,8 @@
 import type { ReferenceElement } from '@floating-ui/dom'
 import type { Format } from '../../block/content/formattedText'
-import type { Reference } from '../../event/engineEvents'
 import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
+import { pinnedTo } from '../base/baseFloat'
 import { BaseScrollFloat, typedItem } from '../base/baseScrollFloat'
 import { group } from '../base/controls'
 import type { Emoji, EmojiRecord } from './emojiSearch'
@@ -62,16 +62,5 @@ export class EmojiSelector extends BaseScrollFloat<EmojiRecord> {
     })
     const children = [element('div', 'title', [title]), element('div', 'emoji-wrapper', items)]
     return group('group', title, element('section', '', children))
-  }
-}
-
-/** A place in an element, which scrolls with it. */
-function pinnedTo(contextElement: Element, place: Reference): ReferenceElement {
-  const { x, y, width, height } = place.getBoundingClientRect()
-  const distance = y - contextElement.getBoundingClientRect().y
-  return {
-    contextElement,
-    getBoundingClientRect: () =>
-      new DOMRect(x, contextElement.getBoundingClientRect().y + distance, width, height),
   }
 }

@@ -20,7 +20,6 @@ const HIDE_DELAY = 500
 export class LinkTools extends BaseFloat {
   static readonly pluginName = 'linkTools'
 
-  protected override readonly opensByHovering = true
   /** Until the tools show or hide. */
   private timer: number | undefined
   /** On its way to the buttons, the pointer may cross other links while clicks still go through the tools. */
@@ -47,7 +46,7 @@ export class LinkTools extends BaseFloat {
         if (this.hasPointer) return
         // The link's text as it is written: the element also holds what is drawn for it, such as a formula.
         this.render(request.block, { ...request.linkInfo, text: getTextContent(reference) })
-        this.show(reference)
+        this.show(reference, request.block)
       }, HOVER_INTERVAL)
     })
     onHover(kivo, (place) => {

@@ -14,6 +14,8 @@ const OFFSET = 27
 /** Milliseconds for which the pointer rests there before the toolbar opens. */
 const REST = 150
 
+const SERVED = 'pk-table-cell-served'
+
 const ALIGNMENTS = [
   ['left', 'Align Left'],
   ['center', 'Align Center'],
@@ -35,7 +37,6 @@ function cellBelow(place: PointerPlace): TableBodyCell | null {
 export class TableColumnToolbar extends BaseFloat {
   static readonly pluginName = 'tableColumnTools'
 
-  protected override readonly opensByHovering = true
   private cell: TableBodyCell | null = null
   private resting = 0
 
@@ -51,6 +52,15 @@ export class TableColumnToolbar extends BaseFloat {
       if (!this.status && cellBelow(place))
         this.resting = window.setTimeout(() => this.followPointer(place), REST)
     })
+  }
+
+  protected override get opensUnderPointer(): boolean {
+    return true
+  }
+
+  override hide(): void {
+    if (this.status) this.mark(null)
+    super.hide()
   }
 
   /** The toolbar never leaves the editor: it would cover what stands above that. */
@@ -76,9 +86,16 @@ export class TableColumnToolbar extends BaseFloat {
       return
     }
     if (this.status && cell === this.cell) return
-    this.cell = cell
     this.render(cell)
-    this.show(cell.domNode)
+    this.show(cell.domNode, cell)
+    this.mark(cell)
+  }
+
+  /** The toolbar is wider than most columns, and stands above their neighbours, too. */
+  private mark(cell: TableBodyCell | null): void {
+    this.cell?.domNode.classList.remove(SERVED)
+    this.cell = cell
+    cell?.domNode.classList.add(SERVED)
   }
 
   private render(cell: TableBodyCell): void {

@@ -23,7 +23,6 @@ function visibleRect({ domNode, table }: TableBodyCell): DOMRect {
 export class TableDragBar extends BaseFloat {
   static readonly pluginName = 'tableDragBar'
 
-  protected override readonly opensByHovering = true
   protected override readonly staysInDocument = true
   private readonly gesture: HoldGesture
   private served: { readonly cell: TableBodyCell; readonly barType: BarType } | null = null
@@ -43,6 +42,11 @@ export class TableDragBar extends BaseFloat {
     this.gesture.cancel()
     this.drag?.cancel()
     super.destroy()
+  }
+
+  /** Below a table people click to write there, and beside it they aim at the handle. */
+  protected override get opensUnderPointer(): boolean {
+    return this.served?.barType === 'bottom'
   }
 
   private followPointer(place: PointerPlace): void {
@@ -68,7 +72,7 @@ export class TableDragBar extends BaseFloat {
     this.options = { ...this.options, placement, offsetOptions: { mainAxis } }
     this.container.dataset.drag = barType
     group('button', this.t(above ? 'Columns' : 'Rows'), this.container)
-    this.show({ contextElement: cell.domNode, getBoundingClientRect: () => visibleRect(cell) })
+    this.show({ contextElement: cell.domNode, getBoundingClientRect: () => visibleRect(cell) }, cell)
   }
 
   private openMenu(): void {

@@ -1,3 +1,4 @@
+import { ChangeSource } from '../../config/constants'
 import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
 import { BaseFloat, isComposingKey } from '../base/baseFloat'
@@ -27,7 +28,7 @@ export class TablePicker extends BaseFloat {
     super(kivo, 'pk-table-picker', {})
     const footer = element('div', 'footer', [this.fields.row, 'x', this.fields.column, this.okButton])
     this.container.append(this.renderGrid(), footer)
-    kivo.on('kivo-table-picker', (current, reference, create) => {
+    kivo.on('kivo-table-picker', (current, reference, create, block) => {
       if (this.status) return this.hide()
       this.create = create
       for (const { cell, ...corner } of this.cells)
@@ -36,7 +37,7 @@ export class TablePicker extends BaseFloat {
       this.fields.row.ariaLabel = this.t('Rows')
       this.fields.column.ariaLabel = this.t('Columns')
       this.select(current)
-      this.show(reference)
+      this.show(reference, block)
     })
     kivo.eventCenter.attachDOMEvent(kivo.domNode, 'keydown', (event: KeyboardEvent) => {
       if (this.status && event.key === 'Tab' && !isComposingKey(event)) this.fields.row.focus()
@@ -44,7 +45,9 @@ export class TablePicker extends BaseFloat {
     // Captured, so that the Enter that opens the picker is not taken for one that is meant for it.
     kivo.eventCenter.attachDOMEvent(kivo.domNode, 'keydown', (event) => this.enterFields(event), true)
     // Once its paragraph is edited, a choice would do nothing.
-    kivo.on('json-change', () => this.hide())
+    kivo.on('json-change', ({ source }) => {
+      if (source === ChangeSource.User) this.hide()
+    })
   }
 
   selectItem(): void {

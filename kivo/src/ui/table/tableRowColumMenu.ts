@@ -30,7 +30,7 @@ export class TableRowColumMenu extends BaseFloat {
         })
       })
       this.container.replaceChildren(menu(this.t('Table Block'), entries))
-      this.show(reference)
+      this.show(reference, block)
     })
   }
 }

@@ -84,6 +84,15 @@ describe('the toolbar above a column', () => {
     expect(page.shown).toMatch(/^a.*¦.*text\n/)
   })
 
+  test('marks the column that it means: it stands above others, too', async () => {
+    const page = await ToolPage.open(TABLE)
+    await page.hover(CELL, { index: 1, ...ABOVE })
+    await page.find('.pk-table-column-tools')
+    expect((await page.find('.pk-table-cell-served')).textContent).toBe('b')
+    await page.press('Escape')
+    expect(document.querySelector('.pk-table-cell-served')).toBeNull()
+  })
+
   test('aligns, stays, and leaves the keys to the text', async () => {
     const page = await ToolPage.open(TABLE)
     await page.hover(CELL, ABOVE)

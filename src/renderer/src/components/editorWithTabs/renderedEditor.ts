@@ -297,6 +297,9 @@ export class RenderedEditor {
 
   /** What has changed since the document was left here, in the source view or on disk, is one more step of its history. */
   #switchTo(id: string | null, markdown: string, isFromSource: boolean, hidden: Hidden | null): void {
+    // A tool may take back what it has begun in the text.
+    this.engine.hideAllFloatTools()
+    if (!hidden) this.flush()
     // What nobody typed is not in the tab's text, and so it goes without a word to the store.
     const typing = hidden ? hidden.typing : this.#load(() => this.engine.editor.endTyping())
     this.#leave(hidden ? hidden.selection : this.engine.getSelectionState(), typing)
@@ -324,7 +327,6 @@ export class RenderedEditor {
     this.#documentId = id
     this.#interrupted = null
     this.#text = known?.text ?? { markdown, isOutdated: false }
-    this.engine.hideAllFloatTools()
     this.engine.setReadOnly(this.#store.currentFile?.readOnly ?? false)
     const shelved = known && this.#left.takeFromShelf(known)
     const replaced = this.engine.setContent(
