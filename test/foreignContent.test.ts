@@ -1,4 +1,4 @@
-import { isEndlessDrawing } from 'primitives'
+import { isEndlessFile } from 'primitives/endlessPicture'
 import { expect, test, vi } from 'vitest'
 import type { Element } from '#common/pandocTree'
 import { transformFootnotes } from '../kivo/src/export/footnotes'
@@ -30,6 +30,7 @@ const ELEMENTS: Readonly<Record<string, (text: string) => Element>> = {
   'a link': (text) => inParagraph({ t: 'Link', c: [NONE, [{ t: 'Str', c: 'a' }], [text, text]] }),
 }
 
+const judge = (drawing: string) => isEndlessFile(Buffer.from(drawing))
 const markdownOf = (text: string) => new ExportMarkdown({}).generate(new MarkdownToState({}).generate(text))
 
 /** What reads the texts of others, by the name of what it reads. */
@@ -45,7 +46,7 @@ const READERS: Readonly<Record<string, (text: string) => unknown>> = {
     transformFootnotes(`<div class="footnote-block" data-identifier="a">${text}x`),
   'a search': (text) => new SearchQuery('a', { isWholeWord: true }).matchString(text),
   'a sequence diagram': (text) => parseSequence(`participant ${text.replaceAll('\n', ' ')}x`),
-  'a drawing': (text) => isEndlessDrawing(`<svg><style>${text}</style><path a="${text}"/>${text}`),
+  'a drawing': (text) => judge(`<svg><style>${text}</style><path a="${text}"/>${text}`),
   'a path': (text) => [false, true].map((isWindows) => createPlatformPath(isWindows).dirname(`${text}x`)),
   'bytes of unknown encoding': (text) => {
     const bytes = Buffer.from(`${text}\xe9`, 'latin1')
@@ -82,8 +83,16 @@ test('an import costs as much as its text is long', async () => {
 })
 
 test('what names parts of a drawing again and again costs as much as it is long', async () => {
-  const repeated = ['<!ENTITY ', '<!ENTITY a "', '<g>', '.a{mask:url(#a)}', '*{mask:url(#a)}<g>', '<a b="" ']
-  expect(
-    await findGrowth((text) => isEndlessDrawing(`<svg><style>${text}</style>${text}`), repeated),
-  ).toEqual([])
+  const repeated = [
+    'url(#a)',
+    'a,',
+    '&#97;',
+    '<!ENTITY ',
+    '<!ENTITY a "',
+    '<g>',
+    '.a{mask:url(#a)}',
+    '*{mask:url(#a)}<g>',
+    '<a b="" ',
+  ]
+  expect(await findGrowth((text) => judge(`<svg><style>${text}</style>${text}`), repeated)).toEqual([])
 })

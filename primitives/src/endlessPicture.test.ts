@@ -14,6 +14,11 @@ const inUtf16 = (text: string) =>
   ).join('')
 const inBase64 = (text: string, type = 'image/svg+xml;base64', encode = inUtf8) =>
   `data:${type},${btoa(encode(text))}`
+/** Each level has to escape what the ones in it have escaped. */
+const withinOthers = (levels: number): string =>
+  levels === 0
+    ? 'a'.repeat(1_000_000)
+    : image(`data:image/svg+xml,${withinOthers(levels - 1).replace(/[%"<]/g, encodeURIComponent)}`)
 const image = (address: string) => `<svg xmlns="http://www.w3.org/2000/svg"><image href="${address}"/></svg>`
 
 test.each([
@@ -26,6 +31,11 @@ test.each([
   ],
   ['UTF-16', inBase64(`\ufeff${drawing}`, undefined, inUtf16)],
   ['another drawing', inBase64(image(inBase64(drawing)))],
+  [
+    'a style of another drawing',
+    inBase64(`<svg><style>a{b:image-set("${inBase64(drawing)}" 1x)}</style></svg>`),
+  ],
+  ['hundreds of others within one another', inBase64(withinOthers(200))],
   [
     'another drawing, as text',
     inBase64(

@@ -10,3 +10,4 @@ declare class TextDecoder {
   constructor(encoding: string)
   decode(bytes: Uint8Array): string
 }
+declare function queueMicrotask(task: () => void): void

@@ -1,6 +1,5 @@
 export { countBefore } from './countBefore'
 export { TypedEmitter } from './emitter'
-export { isEndlessDrawing } from './endlessDrawing'
 export { errorMessage } from './errorMessage'
 export { SerialQueue } from './serialQueue'
 export { shownName, shownText } from './shownName'

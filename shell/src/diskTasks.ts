@@ -14,6 +14,9 @@ import type { FolderPart, OpenedFolder } from './overlay/drawn'
 
 export const LARGEST_DRAWING = 20_000_000
 
+/** Whether a drawing would stop the window. For a large one that takes a second or two. */
+type JudgeDrawing = (drawing: Uint8Array) => Promise<boolean>
+
 /** One for each chooser that is open, by the name of its channel. */
 const readers = new Map<string, FolderReader>()
 
@@ -48,21 +51,24 @@ export const diskTasks = {
    * How many bytes a page gets for a file that its document names. 0 for what must not be shown: what is no file, and
    * drawings that would stop the window. Files of the system itself count as empty too, and some of them have no end.
    */
-  async shownSize(address: string): Promise<number> {
+  async shownSize(address: string, isEndless: JudgeDrawing = judgeAtOnce): Promise<number> {
     try {
       const path = fileURLToPath(address)
       const stats = await stat(path)
       const { size } = stats
       if (!stats.isFile()) return 0
       const isDrawing = /\.svgz?$/i.test(path)
-      return isDrawing && (size > LARGEST_DRAWING || isEndlessFile(await readFile(path))) ? 0 : size
+      return isDrawing && (size > LARGEST_DRAWING || (await isEndless(await readFile(path)))) ? 0 : size
     } catch {
       return 0
     }
   },
 
-  /** Whether a drawing from elsewhere would stop the window. To judge a large one takes as long as reading it. */
-  isEndless: async (drawing: Uint8Array): Promise<boolean> => isEndlessFile(drawing),
+  isEndless: judgeAtOnce,
+}
+
+async function judgeAtOnce(drawing: Uint8Array): Promise<boolean> {
+  return isEndlessFile(drawing)
 }
 
 export type DiskTasks = typeof diskTasks

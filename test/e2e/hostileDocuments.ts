@@ -31,6 +31,7 @@ const ENDLESS_PICTURE = `data:image/svg+xml;base64,${Buffer.from(ENDLESS_DRAWING
 export const SLOW_DRAWINGS: Readonly<Record<string, string>> = {
   'entities.svg': `<svg xmlns="http://www.w3.org/2000/svg">${'<!ENTITY '.repeat(100_000)}</svg>`,
   'rules.svg': `<svg xmlns="http://www.w3.org/2000/svg"><style>${'*{mask:url(#a)}'.repeat(50_000)}</style>${'<g/>'.repeat(50_000)}</svg>`,
+  'addresses.svg': `<svg xmlns="http://www.w3.org/2000/svg"><style>${'a '.repeat(500)}{mask:${'url(#a)'.repeat(100_000)}}</style></svg>`,
 }
 
 const SCRIPT = 'javascript:window.hasActed=true'

@@ -1,5 +1,8 @@
 import { parentPort } from 'node:worker_threads'
+import { isEndlessFile } from 'primitives/endlessPicture'
 import { type Failure, failureOf } from '../filesystem/errors'
+import { decodeMarkdown, type MarkdownReading } from '../filesystem/markdown'
+import { asBuffer } from '../ipc/pandoc/archive'
 import { exportedTree, finishedFile, withPictures } from '../ipc/pandoc/exportWork'
 import { picturesIn, unpackedPictures } from '../ipc/pandoc/importedPictures'
 import { countComments, importedTree, readableText } from '../ipc/pandoc/importWork'
@@ -16,6 +19,9 @@ const work = {
   withPictures,
   finishedFile,
   similarNames,
+  isEndlessFile,
+  // The thread gets the bytes as a plain array.
+  decodeMarkdown: (bytes: Uint8Array, reading: MarkdownReading) => decodeMarkdown(asBuffer(bytes), reading),
 }
 
 export type Work = typeof work

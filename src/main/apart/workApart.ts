@@ -51,3 +51,17 @@ export class WorkApart {
     }
   }
 }
+
+/** One piece of work on a thread that ends with it, and gives back all the memory that it took. */
+export async function runApart<Name extends keyof Work>(
+  timeLimit: number,
+  name: Name,
+  ...values: Parameters<Work[Name]>
+): Promise<Result<Name>> {
+  const apart = new WorkApart(timeLimit)
+  try {
+    return await apart.run(name, ...values)
+  } finally {
+    apart.end()
+  }
+}

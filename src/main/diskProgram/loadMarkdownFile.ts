@@ -3,7 +3,8 @@ import { basename, dirname, resolve } from 'node:path'
 import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import { contentSha256 } from '../filesystem/contentHash'
 import { codedError, errorCode } from '../filesystem/errors'
-import { decodeMarkdown, type MarkdownReading } from '../filesystem/markdown'
+import type { MarkdownReading } from '../filesystem/markdown'
+import { decodeApart } from './foreignWork'
 
 /** In bytes. A page would hang for minutes over more, and all windows for seconds until it has the text. */
 const LARGEST_FILE = 64 * 1024 ** 2
@@ -14,7 +15,7 @@ export async function loadMarkdownFile(
 ): Promise<LoadedMarkdownFile> {
   const { bytes, mtimeMs } = await readBytes(resolve(pathname))
   return {
-    ...decodeMarkdown(bytes, reading),
+    ...(await decodeApart(bytes, reading)),
     rawBaseline: { exists: true, sizeBytes: bytes.length, mtimeMs, rawSha256: contentSha256(bytes) },
     filename: basename(pathname),
     pathname,

@@ -2,6 +2,7 @@ import { diskTasks } from 'shell/diskTasks'
 import { readDocument, versionAt, writeDocument } from './documents'
 import * as files from './files'
 import * as folders from './folders'
+import { isEndlessDrawing } from './foreignWork'
 import { copyFileWithContentHash } from './hashedCopy'
 import { ImagePathCompletion } from './imagePaths'
 import { locate, locateEntry } from './location'
@@ -29,6 +30,7 @@ export const requests = {
   completeImagePath: (documentPath: string, source: string) => imagePaths.complete(documentPath, source),
   copyFileWithContentHash,
   forgetImagePaths: () => imagePaths.close(),
+  isEndless: isEndlessDrawing,
   isPackage,
   isSameFile,
   isSamePath,
@@ -48,6 +50,7 @@ export const requests = {
   removeTemporaryFolder,
   replaceFile: (path: string, content: string | Uint8Array) => replaceFile(path, content),
   resolveLocalLinkTarget,
+  shownSize: (address: string) => diskTasks.shownSize(address, isEndlessDrawing),
   storePicture,
   versionAt,
   writeDocument,

@@ -2,6 +2,9 @@ import type { SaveFormat } from '#common/applicationState/records'
 import { adjustTrailingNewlines, type LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import { decodeFile, encodeFile, guessEncoding } from './encoding'
 
+const RETURN = 13
+const LINE_FEED = 10
+
 type LineEnding = SaveFormat['lineEnding']
 type TrailingNewline = SaveFormat['trimTrailingNewline']
 
@@ -52,9 +55,33 @@ export function encodeMarkdown(text: string, format: SaveFormat): Buffer {
   return encodeFile(finalText, format.encoding)
 }
 
-/** Replaces every line ending. A lone carriage return is not one. */
+/**
+ * Replaces every line ending. A lone carriage return is not one. Millions of them would take seconds, and many times the
+ * memory of the text, if each was replaced for itself.
+ */
 export function convertLineEndings(text: string, lineEnding: LineEnding): string {
-  return lineEnding === 'lf' ? text.replaceAll('\r\n', '\n') : text.replace(/\r?\n/g, '\r\n')
+  const hasReturns = lineEnding === 'crlf'
+  if (!text.includes(hasReturns ? '\n' : '\r\n')) return text
+  const converted = new Uint16Array(text.length + (hasReturns ? countLineFeeds(text) : 0))
+  let length = 0
+  let highest = 0
+  for (let at = 0; at < text.length; at += 1) {
+    const unit = text.charCodeAt(at)
+    if (unit === RETURN && text.charCodeAt(at + 1) === LINE_FEED) continue
+    if (unit === LINE_FEED && hasReturns) converted[length++] = RETURN
+    converted[length++] = unit
+    if (unit > highest) highest = unit
+  }
+  const written = converted.subarray(0, length)
+  return highest < 256
+    ? Buffer.from(written).toString('latin1')
+    : Buffer.from(written.buffer, 0, written.byteLength).toString('utf16le')
+}
+
+function countLineFeeds(text: string): number {
+  let count = 0
+  for (let at = text.indexOf('\n'); at >= 0; at = text.indexOf('\n', at + 1)) count += 1
+  return count
 }
 
 function readLineEndings(text: string, preferred: LineEnding) {
