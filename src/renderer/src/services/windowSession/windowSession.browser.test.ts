@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createDefaultLayout } from '#common/applicationState/defaults'
 import {
   type CheckpointResult,
@@ -119,6 +119,29 @@ test('a double click on a file that is still opening makes a lasting tab', async
   const payload = opened(savedFile('b', '/notes/b.md'), TEXT)
   main.push('lv::state::document-opened', { ...payload, options: { preview: true, requestId } })
   await vi.waitFor(() => expect(editor.currentFile).toMatchObject({ id: 'b', isPreview: false }), 10_000)
+})
+
+test.each([
+  ['click', 'SIDEBAR::focus-tree'],
+  ['double click', 'editor-focus'],
+] as const)('a file that comes after a %s moves the focus, but not out of a field', async (click, event) => {
+  const editor = await start(savedFile('a'))
+  const moves = vi.fn()
+  onTestFinished(subscribe(event, moves))
+  const open = async (id: string) => {
+    const requestId = editor.BEGIN_SIDEBAR_OPEN(`/notes/${id}.md`, true) ?? 0
+    if (click === 'double click') editor.FOCUS_FILE(`/notes/${id}.md`)
+    const payload = opened(savedFile(id, `/notes/${id}.md`), TEXT)
+    main.push('lv::state::document-opened', { ...payload, options: { preview: true, requestId } })
+    await expect.poll(() => editor.currentFile?.id).toBe(id)
+  }
+  await open('b')
+  expect(moves).toHaveBeenCalledOnce()
+  const query = document.body.appendChild(document.createElement('input'))
+  onTestFinished(() => query.remove())
+  query.focus()
+  await open('c')
+  expect(moves).toHaveBeenCalledOnce()
 })
 
 test('a new text is sent once, and the main process decides whether it counts as saved', async () => {

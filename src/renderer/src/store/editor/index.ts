@@ -54,12 +54,18 @@ export const useEditorStore = defineStore('editor', () => {
     if (anchor) emitter.emit('scroll-to-anchor', anchor)
   }
 
-  /** The focus goes where the one who opened the file wanted it: to the text, unless the side bar says otherwise. */
+  /**
+   * The focus goes where the one who opened the file wanted it: to the text, unless the side bar says otherwise. A palette,
+   * dialog or field that was opened while the file was on its way keeps it: what is typed there would go into the text.
+   */
   function focusAfterOpening(pathname: string, isToBeWrittenIn: boolean): void {
     const intent = sideBarOpens.PEEK_OPEN_INTENT(pathname)
-    const isNaming = document.activeElement?.matches('.name-input') ?? false
-    if (intent?.focus ?? (isToBeWrittenIn && !isNaming && !isDocumentCovered())) emitter.emit('editor-focus')
-    else if (intent) emitter.emit('SIDEBAR::focus-tree')
+    // The click in the side bar had taken the focus from every field.
+    const keepsFocus = `[aria-modal=true] *, ${intent ? 'input, textarea' : '.name-input'}`
+    if (!isDocumentCovered() && !document.activeElement?.matches(keepsFocus)) {
+      if (intent?.focus ?? isToBeWrittenIn) emitter.emit('editor-focus')
+      else if (intent) emitter.emit('SIDEBAR::focus-tree')
+    }
     // For the window's first document the editor is yet to be made, and asks then.
     void nextTick().then(() => sideBarOpens.DISCARD_OPEN_INTENT(pathname))
   }
