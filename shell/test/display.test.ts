@@ -62,12 +62,15 @@ else {
     const isManaged = (id: number) => display.run('xprop', '-id', String(id), 'WM_STATE').includes('Normal')
     const options = { x: 200, y: 100, width: 500, height: 300, frame: false }
     let caught = 0
+    // The shell may look more than once, and hides the window after the first time.
+    let managed: Promise<void> | undefined
     const late = vi.spyOn(X11Display.prototype, 'property')
     onTestFinished(() => late.mockRestore())
     late.mockImplementation(async function (this: X11Display, id, name) {
       const value = await property.call(this, id, name)
       if (name !== 'WM_CLASS' || !value.includes('Example-')) return value
-      await eventually(() => expect(isManaged(id)).toBe(true))
+      managed ??= eventually(() => expect(isManaged(id)).toBe(true))
+      await managed
       caught = id
       return value
     })
