@@ -11,7 +11,7 @@ import SearchField from './searchField.vue'
 
 beforeEach(beginPage)
 
-test.each<[when: string, text: string, key: string, meanwhile: (field: HTMLInputElement) => void]>([
+test.each<[when: string, text: string, key: string, meanwhile: (field: HTMLInputElement) => unknown]>([
   ['at once', 'save auto', 'autoSave', () => {}],
   [
     'when the field has lost the focus for a moment',
@@ -20,6 +20,7 @@ test.each<[when: string, text: string, key: string, meanwhile: (field: HTMLInput
     (field) => {
       field.blur()
       field.focus()
+      return expect.poll(() => document.querySelector('[role=combobox]')?.ariaExpanded).toBe('false')
     },
   ],
   [
@@ -43,8 +44,7 @@ test.each<[when: string, text: string, key: string, meanwhile: (field: HTMLInput
   const field = host.querySelector('input') ?? expect.unreachable()
   field.focus()
   await userEvent.keyboard(text)
-  meanwhile(field)
-  await new Promise((resolve) => setTimeout(resolve, 20))
+  await meanwhile(field)
   await userEvent.keyboard('{Enter}')
   await expect.poll(() => push.mock.calls).toMatchObject([[{ query: { setting: key } }]])
   expect(field.value).toBe('')
