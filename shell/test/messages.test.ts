@@ -80,12 +80,12 @@ describe('a page and the main side', () => {
     messages.handle('wait', () => new Promise<string>((resolve) => replies.push(resolve)))
     const other = await example.open()
     await other.evaluate(`void example.request('wait')`)
-    await vi.waitFor(() => expect(replies).toHaveLength(1))
+    await expect.poll(() => replies).toHaveLength(1)
     await other.reload()
     const received = other.evaluate<string[]>(
       `Promise.all(Array.from({ length: 20 }, () => example.request('wait')))`,
     )
-    await vi.waitFor(() => expect(replies).toHaveLength(21))
+    await expect.poll(() => replies).toHaveLength(21)
     for (const [index, reply] of replies.entries()) reply(index === 0 ? 'late' : 'new')
     expect(new Set(await received)).toEqual(new Set(['new']))
     other.window.destroy()

@@ -97,12 +97,10 @@ test('a file whose disk does not respond is opened when it does, and until then 
   // Before the file, the name of the program is looked at.
   call.mockResolvedValueOnce(null).mockReturnValueOnce(new Promise((resolve) => (respond = resolve)))
   await launchAgain('--read-only', 'three.md')
-  await vi.waitFor(() =>
-    expect(notify.mock.lastCall).toMatchObject([{ message: 'The disk does not answer.' }]),
-  )
+  await expect.poll(() => notify.mock.lastCall).toMatchObject([{ message: 'The disk does not answer.' }])
   expect(opened).toEqual([])
   respond({ isDir: false, path: join(folder, 'three.md') })
-  await vi.waitFor(() => expect(opened).toEqual(['1 three.md read-only']))
+  await expect.poll(() => opened).toEqual(['1 three.md read-only'])
   expect(notify).toHaveBeenCalledOnce()
   vi.restoreAllMocks()
 })
@@ -121,7 +119,7 @@ test('a file that a page opens is shown in the window that has it', async () => 
   const [first] = desktop.windows as [FakeWindow]
   desktop.receive(first, 'lv::open-file', join(folder, 'three.md'), { preview: true, requestId: 7 })
   desktop.receive(first, 'lv::open-file-by-window-id', 2, join(folder, 'a/one.md'))
-  await vi.waitFor(() => expect([...opened].sort()).toEqual(['1 a/one.md', '2 three.md']))
+  await expect.poll(() => [...opened].sort()).toEqual(['1 a/one.md', '2 three.md'])
   expect(first.page.pushed).toContainEqual(['lv::file-shown-elsewhere', 7])
 })
 
@@ -136,7 +134,7 @@ test.each<[string, (window: FakeWindow, path: string) => unknown]>([
   const holdKeys = vi.spyOn(window.page, 'holdKeys')
   open(window, join(folder, 'three.md'))
   expect(holdKeys).toHaveBeenCalledOnce()
-  await vi.waitFor(() => expect(opened).toContain('1 three.md'))
+  await expect.poll(() => opened).toContain('1 three.md')
 })
 
 describe('the preferences window', () => {

@@ -180,11 +180,11 @@ test('Open Recent lists twelve of all, and opens the path, not the label', async
   }
   expect(await report('lv::get-recently-used-documents')).toHaveLength(14)
   const listed = () => labelsIn(['File', 'Open Recent'], ({ label }) => label.endsWith('.md')).split(', ')
-  await vi.waitFor(() => expect(listed()).toHaveLength(12))
+  await expect.poll(listed).toHaveLength(12)
   const opened = vi.fn()
   mainEvents.on('app-open-file-by-id', opened)
   choose('File', 'Open Recent', join(folder, 'R&&D.md'))
-  await vi.waitFor(() => expect(opened).toHaveBeenCalledWith(window.id, paths.at(-1), {}))
+  await expect.poll(() => opened.mock.calls).toContainEqual([window.id, paths.at(-1), {}])
 
   choose('File', 'Open Recent', 'Clear Recently Used')
   await vi.waitFor(() => expect(labelsIn(['File', 'Open Recent'], enabled)).toBe('Search Recent...'), 10_000)

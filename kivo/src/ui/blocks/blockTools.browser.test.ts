@@ -127,10 +127,11 @@ describe('dragging a block', () => {
     const goal = await page.pointAt(TOP_BLOCK, { index: 1, y: 0.8 })
     await page.untilSeen('.pk-front-button')
     await mouse('mousePressed', ...(await page.pointAt('.pk-front-button')))
-    await vi.waitFor(async () => {
+    const isDragged = async () => {
       await mouse('mouseMoved', ...goal)
-      expect(document.querySelector('.pk-line-ghost')).not.toBeNull()
-    })
+      return document.querySelector('.pk-line-ghost') !== null
+    }
+    await expect.poll(isDragged).toBe(true)
     await page.press('Escape')
     expect(document.querySelector('.pk-shadow, .pk-line-ghost')).toBeNull()
     await mouse('mouseReleased', ...goal)
