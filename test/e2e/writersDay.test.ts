@@ -52,8 +52,9 @@ function collectErrors(of: Page): void {
   const collect = (error: string): void => {
     // By this request the shell learns whether it sees what a page loads: it gets no file.
     const isProof = error.endsWith(`/${GATE_PROOF}`)
-    // A document that was faster than the shell is refused what it asks for first, and loads again.
-    if (!isProof && !error.includes('https://shell.invalid/')) pageErrors.push(error)
+    // A document that was faster than the shell has no bridge, is refused what it asks for first, and loads again.
+    const isTooEarly = /https:\/\/shell\.invalid\/|^\w+ is not defined$/.test(error)
+    if (!isProof && !isTooEarly) pageErrors.push(error)
   }
   of.on('pageerror', ({ message }) => collect(message))
   of.on('console', (message) => {
