@@ -175,6 +175,17 @@ describe('the file chooser', () => {
     expect((await chosen).paths).toEqual(['/notes/new.md'])
   })
 
+  test('takes what was typed last, though the disk has not answered yet', async () => {
+    const complete = (typed: string): Promise<string[]> =>
+      typed === '/notes/' ? Promise.resolve(['/notes/old/']) : new Promise(() => {})
+    const chosen = FileChooser.show(box('file'), { ...simulateFiles(), complete })
+    for (const keys of ['{Control>}l{/Control}/notes/', '{ArrowDown}c.txt{Enter}']) {
+      await settled()
+      await userEvent.keyboard(keys)
+    }
+    expect((await chosen).paths).toEqual(['/notes/c.txt'])
+  })
+
   test('shows names as text', async () => {
     const spy = vi.fn()
     Object.assign(window, { spy })

@@ -54,8 +54,12 @@ export class PathField {
   }
 
   async #suggest(): Promise<void> {
-    const question = ++this.#question
     const typed = this.input.value
+    const goesOn = (completion: string): boolean =>
+      completion !== typed && completion.toLowerCase().startsWith(typed.toLowerCase())
+    // Until the disk has answered, Enter and Tab count for what is typed now.
+    this.#show(this.#completions.filter(goesOn))
+    const question = this.#question
     // A bare name is a new name; only paths are completed.
     const completions = /^~|[\\/]/.test(typed) ? await this.owner.complete(typed) : []
     if (question === this.#question) this.#show(completions.filter((completion) => completion !== typed))
