@@ -10,3 +10,7 @@ export function coverDocument(): () => void {
 
 /** Whether a modal dialog is open. */
 export const isDocumentCovered = (): boolean => count > 0
+
+/** Whether a dialog or the palette has the keys. What opens by itself leaves them there. */
+export const isDialogInUse = (): boolean =>
+  isDocumentCovered() || document.activeElement?.closest('[aria-modal=true]') != null

@@ -16,6 +16,7 @@ import { showPlace } from '../../services/documentView/shownPlace'
 import { useEditorStore } from '../../store/editor'
 import { pruneSourceHistory, registerDocumentView } from '../../store/editor/documentMode'
 import { whenIdle } from '../../util/idle'
+import { isDialogInUse } from '../../util/openDialogs'
 import { type LeftDocument, LeftDocuments, type ShownText } from './leftDocuments'
 import { adjustSelection, isSamePosition, isSameSelection } from './sourceCaret'
 
@@ -68,7 +69,8 @@ export class RenderedEditor {
     const markdown = currentFile?.markdown ?? ''
     this.engine = new Kivo(element, { ...options, markdown })
     this.#text = { markdown, isOutdated: false }
-    this.engine.init({ focus: this.#store.TAKE_OPEN_INTENT(currentFile?.pathname ?? '') !== false })
+    const isToBeWrittenIn = this.#store.TAKE_OPEN_INTENT(currentFile?.pathname ?? '') !== false
+    this.engine.init({ focus: isToBeWrittenIn && !isDialogInUse() })
     this.engine.on('json-change', () => this.#changed())
     this.engine.on('document-opened', () => this.#refreshOutlineWhenIdle())
     this.engine.on('emoji-loaded', () => this.#refreshOutlineWhenIdle())

@@ -3,7 +3,7 @@ import { nextTick } from 'vue'
 import type { OpenFileOptions } from '#common/applicationState/protocol'
 import { emitter, subscribe } from '../../bus'
 import { log } from '../../log'
-import { isDocumentCovered } from '../../util/openDialogs'
+import { isDialogInUse } from '../../util/openDialogs'
 import { createDiskChanges } from './diskChanges'
 import { createExports } from './exports'
 import { createFilePaths } from './filePaths'
@@ -61,8 +61,8 @@ export const useEditorStore = defineStore('editor', () => {
   function focusAfterOpening(pathname: string, isToBeWrittenIn: boolean): void {
     const intent = sideBarOpens.PEEK_OPEN_INTENT(pathname)
     // The click in the side bar had taken the focus from every field.
-    const keepsFocus = `[aria-modal=true] *, ${intent ? 'input, textarea' : '.name-input'}`
-    if (!isDocumentCovered() && !document.activeElement?.matches(keepsFocus)) {
+    const isInField = document.activeElement?.matches(intent ? 'input, textarea' : '.name-input')
+    if (!isDialogInUse() && !isInField) {
       if (intent?.focus ?? isToBeWrittenIn) emitter.emit('editor-focus')
       else if (intent) emitter.emit('SIDEBAR::focus-tree')
     }

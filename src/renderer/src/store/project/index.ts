@@ -8,7 +8,7 @@ import { t } from '../../i18n'
 import { send } from '../../messages'
 import { notification } from '../../notification'
 import { together } from '../../util'
-import { isDocumentCovered } from '../../util/openDialogs'
+import { isDialogInUse } from '../../util/openDialogs'
 import { useEditorStore } from '../editor'
 import { useLayoutStore } from '../layout'
 import { scheduleWindowCheckpoint } from '../sessionActions'
@@ -116,7 +116,7 @@ export const useProjectStore = defineStore('project', () => {
 
 /** Not from an open dialog: a key that is pressed just then would go into the document behind it. */
 function focusRoot(key: string | undefined): void {
-  void nextTick().then(() => isDocumentCovered() || emitter.emit('SIDEBAR::focus-root', key))
+  void nextTick().then(() => isDialogInUse() || emitter.emit('SIDEBAR::focus-root', key))
 }
 
 function inform(titleKey: MessageKey, messageKey: MessageKey): void {

@@ -171,14 +171,20 @@ describe('folds', () => {
   })
 })
 
-test('a folder that opens has the focus, but does not take it from a dialog', async () => {
+test('a folder that opens has the focus, but does not take it from a dialog or the palette', async () => {
   const focus = vi.fn()
   const stop = subscribe('SIDEBAR::focus-root', focus)
   const uncover = coverDocument()
   apply('add', root('/a'))
   await nextTick()
   uncover()
+  const palette = document.body.appendChild(document.createElement('div'))
+  palette.ariaModal = 'true'
+  palette.appendChild(document.createElement('input')).focus()
   apply('add', root('/a'), root('/b'))
+  await nextTick()
+  palette.remove()
+  apply('add', root('/a'), root('/b'), root('/c'))
   await nextTick()
   stop()
   expect(focus).toHaveBeenCalledOnce()
