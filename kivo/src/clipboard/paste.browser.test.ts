@@ -13,6 +13,8 @@ describe('pasted text', () => {
     ['Markdown into a list', '- x\n- y', '- a|\n- b', '- ax\n- y|\n- b'],
     ['blanks', '  ', 'a|b', 'a  |b'],
     ['words with their blanks', ' x ', 'a|b', 'a x |b'],
+    ['marks of a heading into a line', '#', 'a |', 'a #|'],
+    ['a text with such marks into a heading', 'x #\ny', '# a|', '# ax \\#\n\ny|'],
     ['a tab into a line', '\tbb', 'a|', 'a\tbb|'],
     ['a line with its end', 'two\n', 'one\n|three', 'one\ntwo\n|three'],
     ['a line with its start', '\ntwo', 'one|', 'one\ntwo|'],

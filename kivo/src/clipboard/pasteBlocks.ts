@@ -1,4 +1,5 @@
 import {
+  asTitle,
   atxHeadingBody,
   atxHeadingBodyRange,
   atxHeadingPrefixLength,
@@ -127,8 +128,10 @@ function splitOpening(host: Host, pasted: Records): [opening: string | null, res
   const [first, ...rest] = pasted
   const text = first ? openingOf(first, host) : null
   if (text === null) return [null, pasted]
-  const lineEnd = host.record.name === 'atx-heading' ? text.indexOf('\n') : -1
-  return lineEnd < 0 ? [text, rest] : [text.slice(0, lineEnd), [paragraph(text.slice(lineEnd + 1)), ...rest]]
+  if (host.record.name !== 'atx-heading') return [text, rest]
+  const [line = '', ...lines] = text.split('\n')
+  const title = host.tail || host.suffix ? line : asTitle(line)
+  return [title, lines.length > 0 ? [paragraph(lines.join('\n')), ...rest] : rest]
 }
 
 /** The text of a block that can stand behind other text. Headings and definitions need a line of their own. */
@@ -137,7 +140,8 @@ function openingOf(block: BlockState, { isInLine, tail }: Host): string | null {
     case 'paragraph':
       return (isInLine || tail) && isReferenceDefinition(block.text) ? null : block.text
     case 'atx-heading':
-      return isInLine ? atxHeadingBody(block.text) : null
+      // Marks alone are no heading beside other text.
+      return isInLine ? atxHeadingBody(block.text) || block.text.trimEnd() : null
     case 'setext-heading':
       return isInLine ? block.text : null
     default:

@@ -2,7 +2,7 @@ import { Block } from '../block/base/block'
 import type { BlockName } from '../block/base/blockName'
 import type { Content } from '../block/base/content'
 import { isAtxHeading } from '../block/base/nodeKinds'
-import { atxHeadingBody } from '../block/commonMark/headingLine'
+import { titleAsText } from '../block/commonMark/headingLine'
 import type { Engine } from '../engine'
 
 /** Blocks that are more than their text: they are not made into others in place. */
@@ -38,5 +38,5 @@ export function blockAtCaret(kivo: Engine): Block | null {
 /** The first text of a block, of a heading without its marks. */
 export function leadingText(block: Block): string {
   const text = block.firstContentInDescendant()?.text ?? ''
-  return isAtxHeading(block) ? atxHeadingBody(text) : text
+  return isAtxHeading(block) ? titleAsText(text) : text
 }

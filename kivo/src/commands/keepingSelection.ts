@@ -3,6 +3,7 @@ import { isAtxHeading } from '../block/base/nodeKinds'
 import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
 import type { Engine, SelectionEndpoint } from '../engine'
 import { createTextSelectionState } from '../selection/state'
+import { placeAfter, textChange } from '../utils/textChange'
 
 /**
  * Runs a command that turns blocks into others; the selection stays at the same characters. A text that is gone has its
@@ -24,12 +25,14 @@ type Place = Pick<SelectionEndpoint, 'block' | 'offset'>
 function remember({ block, offset }: SelectionEndpoint): { find(successor: Content | null): Place | null } {
   const body = bodyOf(block)
   const inBody = Math.min(Math.max(0, offset - body.start), body.end - body.start)
+  const title = block.text.slice(body.start, body.end)
   return {
     find: (successor) => {
       if (block.outMostBlock) return { block, offset: Math.min(offset, block.text.length) }
       if (!successor) return null
       const { start, end } = bodyOf(successor)
-      return { block: successor, offset: Math.min(start + inBody, end) }
+      const change = textChange(title, successor.text.slice(start, end))
+      return { block: successor, offset: Math.min(start + placeAfter([change], inBody, true), end) }
     },
   }
 }

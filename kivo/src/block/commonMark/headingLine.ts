@@ -27,6 +27,12 @@ export function atxHeadingBody(line: string): string {
   return line.slice(start, end)
 }
 
+/** A text as a title, or as the end of one: marks that would close the line are written as text. */
+export const asTitle = (text: string): string => text.replace(/(^|[ \t])(#+[ \t]*)$/, '$1\\$2')
+
+/** The title of a heading line as any other text: there, marks at its end close nothing. */
+export const titleAsText = (line: string): string => atxHeadingBody(line).replace(/([ \t])\\(#+)$/, '$1$2')
+
 /** Splits a heading line at a selection. One within the title leaves the closing marks to the heading. */
 export function splitAtxHeading(line: string, start: number, end: number): SplitHeading {
   const head = line.slice(0, start)

@@ -9,6 +9,7 @@ import { createBlock } from '../base/blockTypes'
 import { isAtxHeading } from '../base/nodeKinds'
 import type { AtxHeading } from '../commonMark/atxHeading'
 import {
+  asTitle,
   atxHeadingBody,
   atxHeadingBodyRange,
   atxHeadingPrefixLength,
@@ -48,7 +49,7 @@ export class AtxHeadingContent extends HeadingContent {
     const closing = this.text.slice(end)
     const place = rejoin(this, text)
     if (place !== null) return place
-    if (!closing.trim()) return super.append(text)
+    if (!closing.trim()) return super.append(asTitle(text))
     this.edit({ start: end, end: end + closing.length, insert: '' })
     const joint = super.append(text)
     const { length } = this.text

@@ -112,6 +112,7 @@ keyRules('Backspace', [
   ['paragraph below another', 'a\n\n|b', 'a|b'],
   ['paragraph whose format goes on', '***a** b*\n\n|*c* d', '***a** b|c* d'],
   ['paragraph below a heading whose format goes on', '# **a** #\n\n|**b**', '# **a|b** #'],
+  ['paragraph below a heading whose line it would close', '# a\n\n|b #', '# a|b \\#'],
   ['paragraph below a list', '- a\n  - b\n\n|c', '- a\n  - b|c'],
   ['paragraph below a rule', '---\n\n|a', '|a'],
   ['paragraph below a rule that is all of a quote', '> ---\n\n|a', '|a'],

@@ -4,6 +4,7 @@ import type { KivoOptions } from '../../config/options'
 import { onOneLine } from '../../inline/oneLine'
 import { type BlockState, emptyStates } from '../../state/blockState'
 import { createDiagramState, diagramTypeOfLang } from '../../state/diagramState'
+import { asTitle } from '../commonMark/headingLine'
 import { type ListOptions, listState } from './listState'
 
 /** The level that a label such as "atx-heading 2" names. */
@@ -48,7 +49,7 @@ function stateOfVariant(
     return {
       name: 'atx-heading',
       meta: { level },
-      text: `${'#'.repeat(level)} ${onOneLine(text, ' ')}`,
+      text: `${'#'.repeat(level)} ${asTitle(onOneLine(text, ' '))}`,
     }
   return label.startsWith('diagram ')
     ? createDiagramState(diagramTypeOfLang(label.slice('diagram '.length)) ?? 'mermaid')

@@ -1,7 +1,7 @@
 import type { Block } from '../../block/base/block'
 import { isListBlock, type ListBlock } from '../../block/base/listBlock'
 import { isAtxHeading } from '../../block/base/nodeKinds'
-import { atxHeadingBody } from '../../block/commonMark/headingLine'
+import { titleAsText } from '../../block/commonMark/headingLine'
 import { SetextHeadingContent } from '../../block/content/setextHeadingContent'
 import { convertGithubAlert } from '../../block/gfm/githubAlertConversion'
 import { isListName, type ListName } from '../../block/transforms/listState'
@@ -141,7 +141,7 @@ function turnInto(block: Block, label: BlockLabel): void {
   }
   if (label === labelOfBlock(block) || !block.content) return
   if (block.content instanceof SetextHeadingContent) block.content.dropEmptyLines()
-  const text = isAtxHeading(block) ? atxHeadingBody(block.content.text) : block.content.text
+  const text = isAtxHeading(block) ? titleAsText(block.content.text) : block.content.text
   const replace = (): void => replaceBlockByLabel({ kivo, block, label, text })
   // The caret of an empty paragraph has no characters to stay with: the new block places it.
   if (text.trim() && holdsSelection(block)) keepingSelection(kivo, replace)
