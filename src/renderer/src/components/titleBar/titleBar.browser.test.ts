@@ -35,9 +35,12 @@ const LIST = Array.from({ length: 400 }, () => '- [ ] *two* words')
 test.each([
   ['blocks', ['# One\n\n---', '\n\ntwo 漢字 **three**', '\n', '\n\n- [x] five six\n'], 7],
   ['items of a long list', [LIST.slice(0, 9).join('\n'), `\n${LIST.slice(9).join('\n')}`, '\n'], 800],
+  ['the same after an edit', [`${LIST.slice(0, 9).join('\n')}\n`, LIST.slice(9).join('\n')], 800],
+  ['a quote between fences', ['one', '\n\n>>>\n', 'two\n\nthree\n', '>>>', '\n\nfour'], 4],
+  ['parts of a long quote', ['> one\n', '>\n> two\n>\n> three'], 3],
 ])('a text in pieces has the counts of the whole: %s', (_, pieces, word) => {
   const count = (of: readonly string[]) => {
-    const counting = countInPieces(of, KIVO_DEFAULT_OPTIONS)
+    const counting = countInPieces(of, { ...KIVO_DEFAULT_OPTIONS, multilineBlockquote: true })
     let step = counting.next()
     while (!step.done) step = counting.next()
     return step.value

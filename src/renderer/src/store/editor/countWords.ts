@@ -44,6 +44,21 @@ const countText = (text: string): Counted => ({
 })
 
 const BLANK_LINE = countText('\n\n')
+/** By the number of line ends in them. */
+const SHORTER_GAPS = [countText(''), countText('\n')]
+
+const EDGE = ' \t\n>'
+
+/** What stands above and below the text of a piece. The marks of a quote's empty lines belong to it. */
+function edgesOf(piece: string): [above: string, below: string] {
+  let [start, end] = [0, piece.length]
+  while (start < end && EDGE.includes(piece.charAt(start))) start += 1
+  while (end > start && EDGE.includes(piece.charAt(end - 1))) end -= 1
+  return [piece.slice(0, start), piece.slice(end)]
+}
+
+/** The next items of a long list may stand right below those of the last piece. */
+const separatorIn = (gap: string): Counted => SHORTER_GAPS[gap.split('\n').length - 1] ?? BLANK_LINE
 
 /**
  * Counts what people read of a Markdown text, a little at a time. `known` has the counts of its pieces from the last time, and
@@ -55,11 +70,14 @@ export function* countInPieces(
   known = new Map<string, Counted>(),
 ): Generator<void, WordCount> {
   const total = new RunningCount()
+  let gap = ''
   for (const piece of pieces) {
     const counted = known.get(piece) ?? (yield* countPiece(piece, options))
     known.set(piece, counted)
-    // The next items of a long list may stand right below those of the last piece.
-    total.add(counted, countText(/^\n*/.exec(piece)?.[0] ?? ''))
+    const [above, below] = edgesOf(piece)
+    gap += above
+    total.add(counted, separatorIn(gap))
+    gap = counted.count.all > 0 ? below : gap + below
   }
   const present = new Set(pieces)
   for (const piece of known.keys()) if (!present.has(piece)) known.delete(piece)
