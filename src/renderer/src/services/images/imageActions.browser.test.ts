@@ -1,5 +1,5 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: this is how the user writes the placeholder
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import type { NamedBytes } from '#common/bridge/pageGlobals'
 import { createDocumentState, useEditorStore } from '../../store/editor'
@@ -81,6 +81,23 @@ test('an image that cannot be uploaded is kept in the global folder, with a warn
   open('/a.md', { imageInsertAction: 'upload' })
   expect(await imageAction({ src: PASTED })).toBe(`/pictures/a/hash.jpg`)
   await expect.element(page.getByText('No uploader')).toBeVisible()
+})
+
+test('an uploader that does not answer for a minute is waited for, with a notice', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  let answer = (_address: string) => {}
+  const upload = new Promise<string>((resolve) => (answer = resolve))
+  vi.stubGlobal('uploader', { uploadImage: () => upload })
+  open('/a.md', { imageInsertAction: 'upload' })
+  const stored = imageAction({ src: '/tmp/p.png' })
+  vi.advanceTimersByTime(60_000)
+  vi.useRealTimers()
+  const notice = page.getByText('The uploader has not answered yet')
+  await expect.element(notice).toBeVisible()
+  answer('https://host/late.png')
+  expect(await stored).toBe('https://host/late.png')
+  await expect.element(notice).not.toBeInTheDocument()
 })
 
 describe('a drop into a document without a file', () => {

@@ -23,7 +23,7 @@ export async function imageAction({ src }: { readonly src: string }): Promise<st
 
   switch (usePreferencesStore().imageInsertAction) {
     case 'upload':
-      return uploadImage(pathname, image).catch((error: unknown) => {
+      return patiently(uploadImage(pathname, image)).catch((error: unknown) => {
         void notification.notify({ title: 'Upload Image', type: 'warning', message: errorMessage(error) })
         return moveImageToFolder(pathname, image, globalFolder)
       })
@@ -33,6 +33,34 @@ export async function imageAction({ src }: { readonly src: string }): Promise<st
       return typeof image === 'string' ? imagePathInText(pathname, image) : store()
     default:
       return ''
+  }
+}
+
+/** Milliseconds without an answer until the user hears of it. A slow line can need longer, so the upload goes on. */
+const PATIENCE = 60_000
+
+/** How many uploads have taken longer. */
+let overdue = 0
+
+async function patiently(upload: Promise<string>): Promise<string> {
+  const notice = {
+    title: t('editor.imageUpload.waiting'),
+    message: t('editor.imageUpload.waitingMessage'),
+    type: 'warning',
+    time: 0,
+  } as const
+  let isOverdue = false
+  const timer = setTimeout(() => {
+    isOverdue = true
+    overdue += 1
+    void notification.notify(notice)
+  }, PATIENCE)
+  try {
+    return await upload
+  } finally {
+    clearTimeout(timer)
+    if (isOverdue) overdue -= 1
+    if (isOverdue && overdue === 0) notification.withdraw(notice)
   }
 }
 
