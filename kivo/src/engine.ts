@@ -252,6 +252,8 @@ export interface SelectionAccess {
   readonly anchorBlock: Content | null
   readonly focusBlock: Content | null
   readonly isSelectionInSameBlock: boolean
+  /** Whether the browser has less of the text selection than is selected. */
+  readonly isPartial: boolean
   /** The selected image, and the selected cells: then there is no text selection. */
   readonly image: ImageSelectionContext | null
   readonly table: SelectedCells

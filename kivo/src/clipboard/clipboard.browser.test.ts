@@ -9,7 +9,7 @@ import type { SelectionEndpoint } from '../engine'
 import { contentOf } from '../inline/formats/tokenRanges'
 import { createTextSelectionState } from '../selection/state'
 import { openEditor, textWithCaret } from '../testing/editor'
-import { click, dragSelection, frames, type Point, textsOf } from '../testing/mouse'
+import { click, dragSelection, frames, mouse, type Point, textsOf } from '../testing/mouse'
 import { offer, take } from '../testing/paste'
 import { TestPage } from '../testing/press'
 import { seededRandom } from '../testing/seededRandom'
@@ -79,6 +79,50 @@ test.each([
   expect(page.shown).toContain(`x${cut.trimEnd()}|`)
   page.expectAllCanBeUndone()
 })
+
+/** A point before or behind some words of the page. */
+function beside(words: string, side: 'left' | 'right'): Point {
+  const texts = document.createTreeWalker(page.kivo.domNode, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) {
+    const { currentNode: text } = texts
+    const start = text.textContent?.indexOf(words) ?? -1
+    if (start < 0 || !text.parentElement?.checkVisibility()) continue
+    const range = document.createRange()
+    range.setStart(text, start)
+    range.setEnd(text, start + words.length)
+    const { [side]: x, top, height } = range.getBoundingClientRect()
+    if (height > 0) return [x, top + height / 2]
+  }
+  throw new Error(`Nowhere stands ${words}`)
+}
+
+test.each([
+  ['in rendered HTML', 'd e', false],
+  ['in rendered HTML of reading mode', 'd e', true],
+  ['from there on in reading mode', 'g', true],
+])('what the mouse marks is copied, %s', async (_, last, readOnly) => {
+  open('|a|\n\nb\n\n<div>c d e f</div>\n\ng', { readOnly })
+  await dragSelection(beside('d e', 'left'), beside(last, 'right'))
+  const marked = String(getSelection())
+  expect(marked).toContain(last)
+  await page.press('Control+c')
+  expect((await clipboard())['text/plain']).toBe(marked)
+  await page.press('Control+x')
+  expect(page.kivo.getMarkdown()).toContain('a\n\nb\n')
+})
+
+test.each(['<p>b</p>', '```js\nb\n```', '$$\nb\n$$'])(
+  'in reading mode three clicks above %j mark a paragraph',
+  async (below) => {
+    open(`|a word\n\n${below}`, { readOnly: true })
+    const [x, y] = beside('word', 'left')
+    for (const clickCount of [1, 2, 3])
+      for (const type of ['mousePressed', 'mouseReleased'] as const)
+        await mouse(type, x + 3, y, { clickCount })
+    await page.press('Control+c')
+    expect(await clipboard()).toEqual({ 'text/plain': 'a word' })
+  },
+)
 
 test.each([
   '{{< pic\n  src="a.jpg"\n>}}\n',

@@ -1,8 +1,9 @@
 import type { Block } from '../block/base/block'
 import { takeLastEdit } from '../block/writing/writing'
 import type { Engine } from '../engine'
+import { markedText } from '../selection/markedText'
 import { showCaret } from '../selection/showCaret'
-import { inOrder } from '../selection/state'
+import { createTextSelectionState, inOrder } from '../selection/state'
 import { toLines } from '../utils/range'
 import { imageClipboardData, readClipboardImage } from './clipboardImage'
 import { copyBlock, copySelection } from './copy'
@@ -240,8 +241,17 @@ export class Clipboard {
     if (!this.copyHandler(event) && !(isCut && this.kivo.editor.selection.tableContext)) return
     event.preventDefault()
     event.stopPropagation()
-    if (isCut)
+    if (isCut && this.selectMarked())
       this.lastCut.remember(event.clipboardData?.getData('text/plain') ?? '', () => this.cutHandler())
+  }
+
+  /** Selects what is to be cut. Words that only a preview shows can be copied, but not taken away: false. */
+  private selectMarked(): boolean {
+    const marked = markedText(this.kivo)
+    if (!marked) return true
+    if ('range' in marked) return false
+    const { anchor, focus } = marked.ends
+    return this.kivo.editor.selection.setSelection(createTextSelectionState(anchor, focus))
   }
 
   /** A copied image is text for editors of text, and a picture for all others. */

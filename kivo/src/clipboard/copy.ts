@@ -1,9 +1,12 @@
 import type { Block } from '../block/base/block'
 import { CodeBlockContent } from '../block/content/codeBlockContent'
-import type { Engine, SelectionEndpoint } from '../engine'
+import { EXPORT_SANITIZE_CONFIG } from '../config/sanitizeConfig'
+import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
 import { getClipBoardHtml, getSanitizeClipboardHtml } from '../export/html'
+import { markedText } from '../selection/markedText'
 import { inOrder } from '../selection/state'
 import { isRightToLeft } from '../utils/dom'
+import { sanitize } from '../utils/sanitize'
 import { markAsMarkdown } from './markedHtml'
 import { placeOf, type Records, recordAt } from './recordTree'
 import { withSelectedCells } from './selectedCells'
@@ -19,8 +22,20 @@ interface Selected {
 
 /** What is selected, in the form that a kind of copy asks for; a cut takes formats along whose text it takes. */
 export function copySelection(kivo: Engine, type: CopyType, isCut = false): ClipboardData {
-  const copied = selected(kivo, isCut)
+  const marked = markedText(kivo)
+  if (marked && 'range' in marked) return copyOfPage(marked.range, type)
+  const copied = selected(kivo, isCut, marked?.ends)
   return copied.text ? clipboardData(kivo, type, copied) : { html: '', text: '' }
+}
+
+/** Words as the page shows them. */
+function copyOfPage(range: Range, type: CopyType): ClipboardData {
+  const text = String(document.getSelection()).trim()
+  if (type !== CopyType.COPY_AS_HTML && type !== CopyType.COPY_AS_RICH) return { html: '', text }
+  const holder = document.createElement('div')
+  holder.append(range.cloneContents())
+  const html = sanitize(holder.innerHTML, EXPORT_SANITIZE_CONFIG, false)
+  return type === CopyType.COPY_AS_HTML ? { html: '', text: html } : { html, text }
 }
 
 export function copyBlock({ kivo, path }: Block, type: CopyType): ClipboardData {
@@ -48,7 +63,7 @@ function clipboardData(
   }
 }
 
-function selected(kivo: Engine, isCut: boolean): Selected {
+function selected(kivo: Engine, isCut: boolean, marked?: ResolvedTextSelection): Selected {
   const { selection, transactions } = kivo.editor
   // Only of committed blocks it is known who wrote them.
   transactions.flush()
@@ -57,7 +72,7 @@ function selected(kivo: Engine, isCut: boolean): Selected {
     const texts = cells.children.flatMap(({ children }) => children.map(({ text }) => text))
     return same(texts.length === 1 ? (texts[0] ?? '') : toMarkdown(kivo, [cells]))
   }
-  const ends = selection.getTextSelection()
+  const ends = marked ?? selection.getTextSelection()
   if (!ends) return same('')
   const [start, end] = inOrder(ends)
   if (!ends.isSelectionInSameBlock || isWholeAlert(start, end)) {

@@ -15,6 +15,7 @@ import { parseInline, profileForBlock } from '../../inline/parseInline'
 import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { stepToLineEdge } from '../../selection/characterSteps'
+import { markedText } from '../../selection/markedText'
 import type { BlockState } from '../../state/blockState'
 import { lineBounds } from '../../utils/range'
 import { type EditedText, edited, type TextChange, textChange } from '../../utils/textChange'
@@ -347,7 +348,8 @@ export abstract class Format extends Content {
   }
 
   private showSyntaxAtCaret(): void {
-    const cursor = this.isComposed ? null : this.getCursor()
+    // The mouse may have marked something that is no text of the document, to copy it.
+    const cursor = this.isComposed || markedText(this.kivo) ? null : this.getCursor()
     if (cursor) this.setCursor(cursor.anchor.offset, cursor.focus.offset)
   }
 }
