@@ -12,17 +12,13 @@ const PICTURE = LINE_LENGTH / 2
 /** Beside a text of many lines, a short one still gets its room. */
 const LONGEST_TEXT = 2 * LINE_LENGTH
 
-/**
- * Tables whose columns share the line by what stands in them. Left alone, Writer gives all of them the same room, and LaTeX
- * a long text more than the page has.
- */
-export const withColumnWidths = (document: DocumentTree, target: string): DocumentTree =>
+/** Tables whose columns share the line by what stands in them. Left alone, Writer gives all of them the same room. */
+export const withColumnWidths = (document: DocumentTree): DocumentTree =>
   mapLists(document, (list) =>
     list.map((element): Element => {
       if (element.t !== 'Table') return element
       const [attributes, caption, columns, ...rows] = element.c
-      const widths = sharesOfLine(element.c, target === 'odt')
-      if (!widths) return element
+      const widths = sharesOfLine(element.c)
       const shared = columns.map(
         ([alignment], column) => [alignment, { t: 'ColWidth', c: widths[column] ?? 0 }] as const,
       )
@@ -30,8 +26,7 @@ export const withColumnWidths = (document: DocumentTree, target: string): Docume
     }),
   )
 
-/** Null when the table is better left as it is. */
-function sharesOfLine([, , columns, [, head], bodies]: TableContent, isAlways: boolean): number[] | null {
+function sharesOfLine([, , columns, [, head], bodies]: TableContent): number[] {
   const words = columns.map(() => GAP)
   const texts = columns.map(() => GAP)
   for (const section of [head, ...bodies.map(([, , , rows]) => rows)])
@@ -44,8 +39,6 @@ function sharesOfLine([, , columns, [, head], bodies]: TableContent, isAlways: b
         texts[column] = Math.max(texts[column] ?? 0, Math.min(text.length, LONGEST_TEXT) + GAP)
       }
   const sum = (lengths: readonly number[]) => lengths.reduce((total, length) => total + length, 0)
-  // LaTeX would write the words of columns that are too narrow over one another.
-  if (!isAlways && (sum(texts) <= LINE_LENGTH || sum(words) > LINE_LENGTH)) return null
   // What is left when each column has its longest word goes to those that have more to say.
   const left = Math.max(0, LINE_LENGTH - sum(words))
   const more = texts.map((length, column) => Math.max(0, length - (words[column] ?? 0)))

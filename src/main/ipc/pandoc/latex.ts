@@ -6,6 +6,11 @@ import { type DocumentTree, findAll, mapLists, plainText } from './tree'
 const BROKEN_LINES = String.raw`\IfFileExists{fvextra.sty}{\usepackage{fvextra}\fvset{breaklines,breakanywhere}%
 \RecustomVerbatimEnvironment{verbatim}{Verbatim}{}}{}`
 
+/** A picture with a width of its own would run out of the page, or out of its column. */
+const FITTING_PICTURES = String.raw`\makeatletter
+\define@key{Gin}{width}{\def\Gin@ewidth{\ifdim#1>\linewidth\linewidth\else#1\fi}}
+\makeatother`
+
 /** Commands that the editor knows and LaTeX in a package only. */
 const PACKAGES: Readonly<Record<string, RegExp>> = {
   amscd: /\\begin\{CD\}/,
@@ -103,6 +108,9 @@ export function forLatex(document: DocumentTree): DocumentTree {
     ...fonts,
     ...packagesFor(formulas),
     ...(findAll(document.blocks, 'CodeBlock').length > 0 ? [BROKEN_LINES] : []),
+    ...(findAll(document.blocks, 'Image').some(({ c: [[, , sizes]] }) => sizes.length > 0)
+      ? [FITTING_PICTURES]
+      : []),
   ].join('\n')
   const { meta, ...rest } = mapLists(document, (list) => list.map(compiling))
   const isOther = languages && !languages.includes(plainText(meta.lang).replace(/-.*/, ''))

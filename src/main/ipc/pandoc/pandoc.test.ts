@@ -665,11 +665,30 @@ describe('an export with pandoc', () => {
       ([, width]) => Number(width),
     )
     expect(second / first).toBeGreaterThan(4)
-    const columnsInLatex = async (text: string) => {
-      await exportAs('latex', 'n.tex', { source: table(text) })
-      return readFileSync(join(folder, 'n.tex'), 'utf8').match(/\\real\{/g)?.length ?? 0
+  })
+
+  test('to latex keeps tables on the paper', async () => {
+    const written = async (cells: readonly string[]) => {
+      const source = `|${cells.join('|')}|\n|${'-|'.repeat(cells.length)}`
+      await exportAs('latex', 'n.tex', { source })
+      const tex = readFileSync(join(folder, 'n.tex'), 'utf8')
+      const shares = Array.from(tex.matchAll(/\\real\{([\d.]+)/g), ([, share]) => Number(share))
+      return { tex, count: shares.length, sum: shares.reduce((sum, share) => sum + share, 0) }
     }
-    expect([await columnsInLatex('short'), await columnsInLatex('long words '.repeat(20))]).toEqual([0, 2])
+    expect((await written(['short', 'b'])).count).toBe(0)
+    expect(await written(['long words '.repeat(20), 'b'])).toMatchObject({
+      count: 2,
+      sum: expect.closeTo(1, 2),
+    })
+    const names = 'Name,Department,Responsibility,Communications,Telephone,Remarks that go on and on'.split(
+      ',',
+    )
+    const wide = await written(names)
+    expect(wide).toMatchObject({ count: 6, sum: expect.closeTo(1, 2) })
+    expect(wide.tex).toContain('margin=1in')
+    const { tex } = await written([...names, ...names, '`internationalisation`'])
+    for (const part of [/\\scriptsize/, /[a-z]\\-[a-z]/, /\}\\allowbreak\{\}\\texttt/])
+      expect(tex).toMatch(part)
   })
 
   test('to odt leaves no table where Writer shows none', async () => {

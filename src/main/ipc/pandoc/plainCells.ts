@@ -1,4 +1,5 @@
-import { type Element, NO_ATTRIBUTES, type Row, type TableContent } from '#common/pandocTree'
+import { type Element, NO_ATTRIBUTES } from '#common/pandocTree'
+import { mapCells } from './cells'
 import { linesOf } from './tablesApart'
 import { mapLists } from './tree'
 
@@ -8,28 +9,8 @@ const text = (c: string): Element => ({ t: 'Str', c })
 /** Tables of formats where a cell holds a text and no other block: these become lines of it. */
 export const withPlainCells = (blocks: readonly Element[]): readonly Element[] =>
   mapLists(blocks, (list) =>
-    list.map((block) => (block.t === 'Table' ? { t: 'Table', c: withLines(block.c) } : block)),
+    list.map((block) => (block.t === 'Table' ? { t: 'Table', c: mapCells(block.c, asText) } : block)),
   )
-
-function withLines([attributes, caption, columns, head, bodies, foot]: TableContent): TableContent {
-  const plain = (rows: readonly Row[]) =>
-    rows.map(
-      ([named, cells]): Row => [
-        named,
-        cells.map(([name, alignment, height, width, blocks]) => [
-          name,
-          alignment,
-          height,
-          width,
-          asText(blocks),
-        ]),
-      ],
-    )
-  const plainBodies = bodies.map(
-    ([name, headColumns, headRows, rows]) => [name, headColumns, plain(headRows), plain(rows)] as const,
-  )
-  return [attributes, caption, columns, [head[0], plain(head[1])], plainBodies, [foot[0], plain(foot[1])]]
-}
 
 function asText(blocks: readonly Element[]): readonly Element[] {
   const [first, ...more] = blocks

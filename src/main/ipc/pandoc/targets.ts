@@ -3,6 +3,7 @@ import { withReadableAnchors } from './anchors'
 import { withRewritten } from './archive'
 import { withColumnWidths } from './columnWidths'
 import { forLatex, withProgram } from './latex'
+import { withFittingTables } from './latexTables'
 import { withReadableNesting } from './nestedBlocks'
 import { withFoundPlaces } from './org'
 import { withFittingPictures } from './pictureSizes'
@@ -23,7 +24,7 @@ const ONE_LINE_HEADINGS = ['rst', 'org', 'mediawiki', 'textile']
 /** A document as pandoc can write it in a format. What pandoc cannot, `finished` does afterwards. */
 export function forTarget(source: DocumentTree, target: string, isRightToLeft: boolean): DocumentTree {
   const written = withReadableAnchors(source, target)
-  const fitting = target === 'odt' || target === 'latex' ? withColumnWidths(written, target) : written
+  const fitting = target === 'odt' ? withColumnWidths(written) : written
   const nested = withReadableNesting(fitting, target)
   const document = ONE_LINE_HEADINGS.includes(target)
     ? mapLists(nested, (list) => list.map(withOneLine))
@@ -38,7 +39,7 @@ export function forTarget(source: DocumentTree, target: string, isRightToLeft: b
             withWikiMarks(target === 'org' ? withFoundPlaces(document) : document, target),
             target,
           )
-  if (target === 'latex') return forLatex(marked)
+  if (target === 'latex') return forLatex(withFittingTables(marked))
   if (!isRightToLeft || !(target in FINISHING)) return marked
   const { meta, ...directed } = mapLists(marked, (list) =>
     list.flatMap((element) => withDirection(element, target)),
