@@ -12,6 +12,7 @@ const REASONS: Readonly<Record<string, keyof Words>> = {
   ENAMETOOLONG: 'nameTooLong',
   EINVAL: 'unusableName',
   ESILENT: 'diskSilent',
+  ELOOP: 'linkCircle',
 }
 
 /** Describes a file system error in plain words. */

@@ -36,6 +36,8 @@ export interface WindowInitialization {
   readonly documentStatuses: readonly DocumentDiskStatus[]
   /** False when what was typed last could not be stored. */
   readonly persistenceAvailable: boolean
+  /** Why not, in words for the user. */
+  readonly obstacle?: string | undefined
   /** Sent to one page only, once. */
   readonly startupWarning?: string
   /**

@@ -42,6 +42,29 @@ describe('after a kill', () => {
     await eventually(() => expect(page.fileChanges[0]).toMatchObject(news))
   })
 
+  test.each([
+    ['was cut off', '{"schemaVersion":1,"', 'damaged', false],
+    ['is of a newer version', '{"schemaVersion":2}', 'newer version', false],
+    [
+      'is of a newer version, in a window that does not come back,',
+      '{"schemaVersion":2}',
+      'newer version',
+      true,
+    ],
+  ])('a record that %s stays as it is, and its user learns where', async (_, content, reason, isOther) => {
+    await type((await start(note('a.md', 'old'))).page, 'typed')
+    const folder = join(user.folder, 'userData', 'recovery')
+    const names = readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    const path = join(folder, names.find((name) => name.endsWith('.json')) ?? '')
+    writeFileSync(path, content)
+    const { page } = await start(...(isOther ? [note('b.md', 'other')] : []))
+    expect(page.tabs).toMatchObject([{ text: isOther ? 'other' : 'old', isSaved: true }])
+    for (const part of ['a.md', path, reason])
+      await eventually(() => expect(page.notices).toEqual([expect.stringContaining(part)]))
+    await type(page, 'new')
+    expect(readFileSync(path, 'utf8')).toBe(content)
+  })
+
   test('unsaved text of a window that was not opened is offered until it is taken', async () => {
     await type((await start()).page, 'typed')
     for (const name of ['a.md', 'b.md']) {

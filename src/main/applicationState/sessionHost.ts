@@ -81,7 +81,7 @@ export class SessionHost {
     this.#stored = this.#load()
     const host = this.#shared
     const state = async () => (host.hasStarted ? host.service.getState() : this.#stored)
-    this.#preparation = new WindowPreparation(services.preferences, state)
+    this.#preparation = new WindowPreparation(services.preferences, state, this.#recovery)
     this.#checkpoints = new PageCheckpoints(host)
     this.#opening = new DocumentOpening(host, this.#checkpoints, (window) => this.#initialize(window))
     this.#saving = new DocumentSaving(host)
@@ -139,7 +139,8 @@ export class SessionHost {
         journal: this.#journal,
         preparation: this.#preparation,
       }
-      const { windows, warning } = await prepareStart(sources, stored, paths, forceNewWindow)
+      const { windows, warning, notices } = await prepareStart(sources, stored, paths, forceNewWindow)
+      for (const notice of notices) this.notify(notice)
       this.#startupWarning = warning
       await mayCreateWindows()
       const joined = await this.#begin(stored, windows)
@@ -408,7 +409,7 @@ export class SessionHost {
 
   async #initialize(window: ManagedWindow): Promise<WindowInitialization> {
     const { service, services } = this.#shared
-    const { status } = await service.flush(window.id)
+    const stored = await service.flush(window.id)
     const { context, snapshot, documentContents } = await service.initializeRenderer(window.id)
     window.isInitialized = false
     window.pageToken = context.contextToken
@@ -425,7 +426,8 @@ export class SessionHost {
       preferences: services.preferences.getAll(),
       projectRoots: window.editor.projectRoots.snapshot(),
       documentStatuses: service.getDiskStatuses(window.id),
-      persistenceAvailable: status === 'persisted',
+      persistenceAvailable: stored.status === 'persisted',
+      ...(stored.status === 'failed' && { obstacle: stored.obstacle }),
     }
   }
 

@@ -3,7 +3,7 @@ import { dirname, resolve } from 'node:path'
 import { hasMarkdownExtension, isNameLost } from '#common/filesystem/paths'
 import { errorCode } from '../filesystem/errors'
 import { log } from '../utils/logger'
-import { isDirectory2, isFile2, isMarkdownFile, linkTarget } from './files'
+import { isDirectory2, isMarkdownFile } from './files'
 import { normalizeAndResolvePath } from './paths'
 
 export interface MarkdownPath {
@@ -29,16 +29,13 @@ export async function normalizeMarkdownPath(pathname: string): Promise<MarkdownP
  */
 export async function normalizeCliMarkdownPath(pathname: string): Promise<MarkdownPath | 'refused' | null> {
   const path = resolve(pathname)
-  const found = await lstat(path).then(
-    () => normalizeMarkdownPath(path),
-    (error) => {
-      if (errorCode(error) === 'ENOENT') return missingMarkdownPath(path)
-      log.error(error)
-      return null
-    },
-  )
-  if (found) return found
-  return (await isFile2(path)) || (await linkTarget(path)) || isNameLost(path) ? 'refused' : null
+  try {
+    await lstat(path)
+    return (await normalizeMarkdownPath(path)) ?? 'refused'
+  } catch (error) {
+    if (errorCode(error) !== 'ENOENT' || isNameLost(path)) return 'refused'
+    return missingMarkdownPath(path)
+  }
 }
 
 async function missingMarkdownPath(path: string): Promise<MarkdownPath | null> {

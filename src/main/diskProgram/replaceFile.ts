@@ -100,7 +100,7 @@ function nullWhenMissing(error: unknown): null {
 /** The final renaming asks for no permission on the file itself. */
 async function requireWritable(target: string, old: Stats): Promise<void> {
   if (old.isDirectory()) throw codedError('EISDIR', `"${target}" is a folder`)
-  if (!old.isFile()) throw codedError('EINVAL', `"${target}" is no ordinary file`)
+  if (!old.isFile()) throw codedError('ENXIO', `"${target}" is no ordinary file`)
   await (await open(target, 'r+')).close()
 }
 

@@ -25,6 +25,12 @@ const KEYS: Readonly<Record<string, MessageKey>> = {
   ENOTCONN: 'fileFailure.diskFailed',
   ENODEV: 'fileFailure.diskFailed',
   ESILENT: 'fileFailure.diskSilent',
+  ELOOP: 'fileFailure.linkCircle',
+  ENXIO: 'fileFailure.noFile',
+  EMFILE: 'fileFailure.tooManyOpen',
+  ENFILE: 'fileFailure.tooManyOpen',
+  ENEWER: 'fileFailure.newerVersion',
+  EDAMAGED: 'fileFailure.damaged',
 }
 
 /** Why a file could not be read or written, for the user: the common reasons in plain words, others as they come. */

@@ -37,7 +37,11 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(folder, { recursive: true }))
 
-const notStored = { status: 'failed', reason: 'storage-unavailable', obstacle: 'disk full' }
+const notStored = {
+  status: 'failed',
+  reason: 'storage-unavailable',
+  obstacle: expect.stringContaining('disk full'),
+}
 const fail = (part: string) => (path: string) => {
   if (path.includes(part)) throw new Error('disk full')
 }
@@ -205,7 +209,8 @@ test('while the disk of the session does not respond, everything else goes on', 
   const page = await open(draft)
   let respond = () => {}
   atWrite = () => new Promise((resolve) => (respond = resolve))
-  const silent = { status: 'failed', reason: 'storage-unavailable', obstacle: 'The disk does not answer.' }
+  const obstacle = expect.stringContaining('The disk does not answer.')
+  const silent = { status: 'failed', reason: 'storage-unavailable', obstacle }
   expect(await page.send({ [draft.id]: 'one' })).toEqual(silent)
   expect(await page.send({ [draft.id]: 'two' })).toEqual(silent)
   const write = vi.fn(async () => null)

@@ -190,8 +190,13 @@ export function checkpointed(
     revision,
     baseline,
     pending,
-    laterSave: isSaved && pending ? { revision, snapshot: saved.snapshot } : document.laterSave,
+    laterSave: isSaved && pending ? { revision, snapshot: saved.snapshot } : laterSaveBefore(document, text),
   }
+}
+
+/** Whoever undoes a save has the recorded text again, and may go on from there. */
+function laterSaveBefore({ laterSave, recorded }: OpenDocument, text: HashedText): OpenDocument['laterSave'] {
+  return laterSave && recorded?.sha256 === text.sha256 ? null : laterSave
 }
 
 /** A new text or save format needs a new revision, and no revision goes back. */
@@ -326,10 +331,8 @@ export function markerOf({ content }: DocumentSnapshot): RecoveryStatus {
 
 /** The end marker that a document's record on disk lacks; null while the record may have the newest text that there is. */
 export function missingMarkerOf(document: OpenDocument, now: number): SavedRecord | null {
-  const { snapshot, text, recorded, laterSave } = document
+  const { recorded, laterSave } = document
   if (!laterSave || (recorded && recorded.revision > laterSave.revision)) return null
-  const isUndone = snapshot.content.kind === 'recovery' && recorded?.sha256 === text.sha256
-  if (isUndone) return null
   const { revision } = laterSave
   return {
     ...originOf(document, revision, now),

@@ -3,10 +3,12 @@ import type { CheckpointFailure, CheckpointResult } from '#common/applicationSta
 import type { ApplicationState, SessionState, WindowSnapshot } from '#common/applicationState/records'
 import { failureInWords } from '../../filesystem/failureWords'
 import type { Silence } from '../../filesystem/silence'
+import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import { idAmong } from '../records/codec'
 import type { RecoveryRecord } from '../records/recoveryRecord'
 import { unchanged } from '../records/unchanged'
+import { ProtectedFileError } from '../storage/atomicJsonFile'
 import { CheckpointContext, CloseGuard } from './closeGuard'
 import { requireExplicitEnds } from './documentEnds'
 import { DocumentRegistry } from './documentRegistry'
@@ -80,7 +82,7 @@ export class WorkingState {
       return true
     } catch (error) {
       log.warn('Session state was not written', error)
-      this.#obstacle = failureInWords(error)
+      this.#obstacle = obstacleInWords(error)
       this.onWrite(false)
       return false
     }
@@ -167,6 +169,12 @@ export class WorkingState {
     this.contexts.set(windowId, context)
     return { contextToken: context.token }
   }
+}
+
+function obstacleInWords(error: unknown): string {
+  const reason = failureInWords(error)
+  if (!(error instanceof ProtectedFileError)) return `${t('session.settingsNotWritten')} ${reason}`
+  return t('session.fileUnreadable', { path: error.pathname, reason })
 }
 
 export function failed(reason: CheckpointFailure): CheckpointResult {

@@ -161,7 +161,10 @@ describe('without storage', () => {
   test('files open, are saved and close; closing the window is a question', async () => {
     spoil('{"schemaVersion":2}')
     const { app, page } = await start(note('a.md', 'a'))
-    expect(page.initialization?.persistenceAvailable).toBe(false)
+    expect(page.initialization).toMatchObject({
+      persistenceAvailable: false,
+      obstacle: expect.stringContaining('newer version'),
+    })
     const editor = app.editorOf(page)
     await app.accessor.sessionHost.openFile(editor, note('b.md', 'b'), {}, true)
     await eventually(() => expect(page.tabs).toHaveLength(2))

@@ -6,6 +6,7 @@ import { patientDisk } from '../../filesystem'
 import { contentSha256, versionOf } from '../../filesystem/contentHash'
 import { encodeMarkdown } from '../../filesystem/markdown'
 import { requireForeign } from '../../filesystem/ownData'
+import { requireOrdinary } from '../../filesystem/refusal'
 import type { Silence } from '../../filesystem/silence'
 import { getCurrentLanguage, t } from '../../i18n'
 import { confirm } from '../../utils/confirm'
@@ -43,6 +44,8 @@ export class DocumentFileWriter {
     if (!isChosen) requireForeign(this.host.services.paths.userDataPath, own.canonicalPath)
     const disk = patientDisk(silence.begin)
     if (isChosen) {
+      const status = await disk.readStatus(path).catch(() => null)
+      if (status) requireOrdinary(status)
       const { key } = openedFile ? await disk.locate(path) : await disk.locateEntry(path)
       this.host.claimPath(snapshot.id, key)
     }

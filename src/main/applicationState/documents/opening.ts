@@ -3,6 +3,7 @@ import type { OpenFileOptions, WindowInitialization } from '#common/applicationS
 import type { DocumentSnapshot, WindowSnapshot } from '#common/applicationState/records'
 import { mainEvents } from '../../events'
 import { disk, patientDisk } from '../../filesystem'
+import { requireOrdinary } from '../../filesystem/refusal'
 import { t } from '../../i18n'
 import { confirm } from '../../utils/confirm'
 import { COMMIT_ATTEMPTS } from '../checkpoints/closeGuard'
@@ -37,6 +38,8 @@ export class DocumentOpening {
       await window.editor.sessionReady
       if (isObsolete() || (await this.#showOpen(window, pathname, options))) return
       const { preferences } = this.host.services
+      const status = await disk.readStatus(pathname).catch(() => null)
+      if (status) requireOrdinary(status)
       const { document, markdown, isLossy } = await readDocument(preferences, pathname, options)
       if (isObsolete() || (isData(markdown) && !(await this.#askToShowData(window, document)))) return
       // Another document may have been saved there while the file was read, or may be now.

@@ -2,12 +2,14 @@ import type { SessionNotification } from '#common/applicationState/protocol'
 import type { DiskBaseline, DocumentSnapshot } from '#common/applicationState/records'
 import { patientDisk, startingDisk } from '../../filesystem'
 import { contentSha256, versionOf } from '../../filesystem/contentHash'
+import { failureInWords } from '../../filesystem/failureWords'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import type { DocumentContent } from '../checkpoints/checkpointService'
 import { type FilePreferences, type ReadDocument, readDocument } from '../documents/reading'
 import { createStateId } from '../records/identity'
 import type { DirtyRecoveryRecord, RecoveryRecord, SavedRecord } from '../records/recoveryRecord'
+import type { ProtectedFileError } from '../storage/atomicJsonFile'
 import { StoredFile } from './storedFile'
 
 export interface RestoredDocument {
@@ -23,6 +25,8 @@ export interface SilentDocument {
   readonly reason: string
 }
 
+type FailureSearch = (documentId: string) => Promise<ProtectedFileError | null>
+
 /** The outcome of restoring a document, with a message for the user when it is not the expected one. */
 interface Restoration {
   readonly restored: RestoredDocument | null
@@ -30,11 +34,15 @@ interface Restoration {
   readonly silent?: SilentDocument
 }
 
-/** Brings a document of a stored window back: its unsaved text from its record, everything else from its file. */
+/**
+ * Brings a document of a stored window back: its unsaved text from its record, everything else from its file. `findFailure`
+ * returns why the record of a document cannot be read, if there is one.
+ */
 export async function restoreDocument(
   preferences: FilePreferences,
   document: DocumentSnapshot,
   records: readonly RecoveryRecord[],
+  findFailure: FailureSearch = async () => null,
 ): Promise<Restoration> {
   const { id, content, resource, view, returnsReadOnly: readOnly = document.readOnly } = document
   if (content.kind === 'empty') return { restored: { document, content: { documentId: id, markdown: '' } } }
@@ -53,7 +61,7 @@ export async function restoreDocument(
   const silence = reason !== undefined && { silent: { document, file, reason } }
   if (content.kind === 'recovery') {
     if (unsaved) return { ...restoreText(document, unsaved, onDisk), ...silence }
-    return withoutText(document, onDisk)
+    return withoutText(document, onDisk, await findFailure(id))
   }
   if (onDisk) return { restored: fromFile(onDisk, view) }
   if (silence) return { restored: withoutFile(document, readOnly, mountPoint), ...silence }
@@ -133,18 +141,27 @@ function restoreText(
   return { restored, notice: { title: document.title, type: 'warning', message, time: 0 } }
 }
 
-/** The record is gone or damaged. A damaged one stays as it is, so the document needs a new id for its next one. */
-function withoutText(document: DocumentSnapshot, onDisk: ReadDocument | null): Restoration {
-  log.warn('Recovery content unavailable', document.id)
-  const notice = (message: string): SessionNotification => ({
-    title: document.title,
-    type: 'warning',
-    message,
-  })
-  if (!onDisk) return { restored: null, notice: notice(t('session.unsavedTextMissing')) }
+/** The record is gone or unreadable. An unreadable one stays as it is, so the document needs a new id for its next one. */
+function withoutText(
+  document: DocumentSnapshot,
+  onDisk: ReadDocument | null,
+  failure: ProtectedFileError | null,
+): Restoration {
+  log.warn('Recovery content unavailable', document.id, failure)
+  const missing = onDisk ? 'session.unsavedChangesMissing' : 'session.unsavedTextMissing'
+  const notice = failure
+    ? unreadableText(document, failure)
+    : ({ title: document.title, type: 'warning', message: t(missing) } as const)
+  if (!onDisk) return { restored: null, notice }
   const renewed = { ...onDisk, document: { ...onDisk.document, id: createStateId() } }
-  return {
-    restored: fromFile(renewed, document.view),
-    notice: notice(t('session.unsavedChangesMissing')),
-  }
+  return { restored: fromFile(renewed, document.view), notice }
+}
+
+export function unreadableText(
+  { title }: DocumentSnapshot,
+  failure: ProtectedFileError,
+): SessionNotification {
+  const reason = failureInWords(failure)
+  const message = t('session.unsavedTextUnreadable', { path: failure.pathname, reason })
+  return { title, type: 'warning', message, time: 0 }
 }

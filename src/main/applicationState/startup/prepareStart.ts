@@ -1,12 +1,15 @@
-import type { ApplicationState, WorkspaceDescriptor } from '#common/applicationState/records'
+import type { SessionNotification } from '#common/applicationState/protocol'
+import type { ApplicationState, WindowSnapshot, WorkspaceDescriptor } from '#common/applicationState/records'
 import { startingDisk as disk, locateAtOnce } from '../../filesystem'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import { createWorkspaceDescriptor } from '../records/identity'
 import type { RecoveryRecord } from '../records/recoveryRecord'
+import { unsavedDocuments } from '../records/sessionTransitions'
 import type { SessionServices } from '../services'
 import type { MoveJournal } from '../storage/moveJournal'
 import type { RecoveryStore } from '../storage/stores'
+import { unreadableText } from './documentRestoration'
 import type { PathRequest } from './pathRequest'
 import { buildStartupPlan, type StartupTarget } from './startupPlan'
 import type { PreparedWindow, WindowPreparation } from './windowPreparation'
@@ -16,6 +19,8 @@ interface PreparedStart {
   readonly windows: readonly PreparedWindow[]
   /** Why the configured folder is not there. */
   readonly warning?: string
+  /** What the user should know about windows that do not come back. */
+  readonly notices: readonly SessionNotification[]
 }
 
 interface StartSources {
@@ -40,7 +45,8 @@ export async function prepareStart(
 
   const recoveryRecords = new Map<string, readonly RecoveryRecord[]>()
   const { windows, lastWindow } = state.session
-  for (const { id } of lastWindow ? [lastWindow] : windows) {
+  const stored = lastWindow ? [lastWindow] : windows
+  for (const { id } of stored) {
     recoveryRecords.set(id, await readRecords(recovery, id))
   }
   const targets = (await Promise.all(paths.map(targetOf))).flat()
@@ -60,7 +66,13 @@ export async function prepareStart(
     const window = await preparation.preparePlan(current, options, records)
     if (window) prepared.push(window)
   }
+  const restored = plans.flatMap((plan) => (plan.kind === 'restore' ? plan.snapshot.id : []))
+  const left = stored.filter(({ id }) => !restored.includes(id))
+  const notices = await Promise.all(
+    left.map((window) => findUnreadable(recovery, window, recoveryRecords.get(window.id) ?? [])),
+  )
   return {
+    notices: notices.flat(),
     windows: prepared.length > 0 ? prepared : [await preparation.prepareNewWindow(null)],
     ...(isFolderMissing && { warning: `${t('sideBar.tree.unavailableFolder')}: ${folder}` }),
   }
@@ -83,6 +95,21 @@ async function readRecords(recovery: RecoveryStore, windowId: string): Promise<r
     log.warn('Recovery directory unavailable', error)
     return []
   }
+}
+
+/** The next start will not know that there was unsaved text. */
+async function findUnreadable(
+  recovery: RecoveryStore,
+  window: WindowSnapshot,
+  records: readonly RecoveryRecord[],
+): Promise<readonly SessionNotification[]> {
+  const known = new Set(records.map(({ documentId }) => documentId))
+  const lost = unsavedDocuments(window).filter(({ id }) => !known.has(id))
+  const failures = await Promise.all(lost.map(({ id }) => recovery.findFailure(window.id, id)))
+  return lost.flatMap((document, index) => {
+    const failure = failures[index]
+    return failure ? unreadableText(document, failure) : []
+  })
 }
 
 async function targetOf({ path, isDir, readOnly = false }: PathRequest): Promise<readonly StartupTarget[]> {

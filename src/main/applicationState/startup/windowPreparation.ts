@@ -24,6 +24,7 @@ import { idAmong } from '../records/codec'
 import { createStateId, createWorkspaceDescriptor } from '../records/identity'
 import type { RecoveryRecord } from '../records/recoveryRecord'
 import type { SessionServices } from '../services'
+import type { RecoveryStore } from '../storage/stores'
 import { type RestoredDocument, restoreDocument, type SilentDocument } from './documentRestoration'
 import type { OptionsByPath } from './pathRequest'
 import {
@@ -68,6 +69,7 @@ export class WindowPreparation {
   constructor(
     private readonly preferences: SessionServices['preferences'],
     private readonly state: () => Promise<ApplicationState>,
+    private readonly recovery: Pick<RecoveryStore, 'findFailure'>,
   ) {}
 
   /** A window for a folder, for files or for texts, and without any of them with a blank document. */
@@ -161,8 +163,9 @@ export class WindowPreparation {
 
   async #restore(plan: RestorePlan, records: readonly RecoveryRecord[]): Promise<PreparedWindow | null> {
     const { snapshot, restoreGeometry } = plan
+    const findFailure = (documentId: string) => this.recovery.findFailure(snapshot.id, documentId)
     const restorations = await Promise.all(
-      snapshot.documents.map((document) => restoreDocument(this.preferences, document, records)),
+      snapshot.documents.map((document) => restoreDocument(this.preferences, document, records, findFailure)),
     )
     const documents = restorations.flatMap(({ restored }) => restored ?? [])
     const notices = restorations.flatMap(({ notice }) => notice ?? [])

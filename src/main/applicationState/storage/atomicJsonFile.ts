@@ -13,6 +13,22 @@ export type LoadResult<T, Fallback = T> =
   | { readonly status: 'defaulted'; readonly value: Fallback; readonly reason: 'missing' }
   | { readonly status: 'read-only-defaulted'; readonly value: Fallback; readonly reason: ProtectionReason }
 
+const CODES = { 'unsupported-version': 'ENEWER', 'invalid-data': 'EDAMAGED' } as const
+
+/** A file whose present content could not be read, so that it must not be overwritten during this run. */
+export class ProtectedFileError extends Error {
+  readonly code: string | undefined
+
+  constructor(
+    readonly pathname: string,
+    readonly reason: ProtectionReason,
+    cause: unknown,
+  ) {
+    super(`State file is read-only: ${reason}`, { cause })
+    this.code = reason === 'unreadable' ? errorCode(cause) : CODES[reason]
+  }
+}
+
 export interface StorageHooks {
   /** Awaited before each replacement. Its failure is the write's, and the file keeps its content. */
   beforeReplace?(pathname: string, text: string): Promise<void> | void
@@ -26,7 +42,7 @@ export class AtomicJsonFile<T, Fallback = T> {
   readonly #fallback: Fallback
   readonly #queue = new SerialQueue()
   #hasBeenRead = false
-  #protection: ProtectionReason | null = null
+  #protection: ProtectedFileError | null = null
 
   /** `parse` makes a checked copy of a value or throws; `encode` returns the compact JSON text in pieces. */
   constructor(
@@ -39,7 +55,7 @@ export class AtomicJsonFile<T, Fallback = T> {
     this.#fallback = defaults()
   }
 
-  get protection(): ProtectionReason | null {
+  get protection(): ProtectedFileError | null {
     return this.#protection
   }
 
@@ -55,7 +71,7 @@ export class AtomicJsonFile<T, Fallback = T> {
     const content = this.encode(this.parse(value))
     await this.#queue.run(async () => {
       if (!this.#hasBeenRead) await this.#read()
-      if (this.#protection) throw new Error(`State file is read-only: ${this.#protection}`)
+      if (this.#protection) throw this.#protection
       await mkdir(dirname(this.pathname), { recursive: true, mode: 0o700 })
       await this.hooks.beforeReplace?.(this.pathname, Buffer.concat(content).toString())
       const replace = () => writeAtomically(this.pathname, content, { temporary: this.#temporary })
@@ -90,19 +106,26 @@ export class AtomicJsonFile<T, Fallback = T> {
     try {
       text = await readFile(this.pathname, 'utf8')
     } catch (error) {
-      if (errorCode(error) !== 'ENOENT') return this.#readOnly('unreadable')
+      if (errorCode(error) !== 'ENOENT') return this.#protect('unreadable', error)
       return { status: 'defaulted', value: structuredClone(this.#fallback), reason: 'missing' }
     }
     try {
       return { status: 'loaded', value: this.parse(JSON.parse(text)) }
     } catch (error) {
-      return this.#readOnly(error instanceof UnsupportedStateVersion ? 'unsupported-version' : 'invalid-data')
+      return this.#protect(
+        error instanceof UnsupportedStateVersion ? 'unsupported-version' : 'invalid-data',
+        error,
+      )
     }
   }
 
   /** From now on and for as long as this object lives, the file is not touched. */
-  #readOnly(reason: ProtectionReason): LoadResult<T, Fallback> {
-    this.#protection = reason
+  #protect(reason: ProtectionReason, cause: unknown): LoadResult<T, Fallback> {
+    this.#protection = new ProtectedFileError(this.pathname, reason, cause)
+    return this.#readOnly(this.#protection)
+  }
+
+  #readOnly({ reason }: ProtectedFileError): LoadResult<T, Fallback> {
     return { status: 'read-only-defaulted', value: structuredClone(this.#fallback), reason }
   }
 }

@@ -11,7 +11,7 @@ import { parseApplicationState } from '../records/codec'
 import { createStateId } from '../records/identity'
 import { parseRecoveryRecord, type RecoveryRecord, type SavedRecord } from '../records/recoveryRecord'
 import { validIdentity } from '../records/values'
-import { AtomicJsonFile, type LoadResult, type StorageHooks } from './atomicJsonFile'
+import { AtomicJsonFile, type LoadResult, type ProtectedFileError, type StorageHooks } from './atomicJsonFile'
 import { encodeState } from './stateEncoding'
 
 /** The file that describes the session, its windows and the recent workspaces. It never holds a document's text. */
@@ -79,6 +79,13 @@ export class RecoveryStore {
       if (result.status === 'loaded') records.push(await this.#withLaterMarker(result.value))
     }
     return records
+  }
+
+  /** Why the record of a document cannot be read; null when there is none, or a valid one. */
+  async findFailure(windowId: string, documentId: string): Promise<ProtectedFileError | null> {
+    const file = this.#file(windowId, documentId)
+    await file.load()
+    return file.protection
   }
 
   /** After a save, the text of the present record `isObsolete`: it must not come back over what is in the file. */
@@ -159,7 +166,7 @@ export class RecoveryStore {
     const path = join(folder, `${documentId}.json`)
     const known = this.#files.get(path)
     // A disk that was away may be back; damaged content stays damaged.
-    if (known && known.protection !== 'unreadable') return known
+    if (known && known.protection?.reason !== 'unreadable') return known
     const parse = (value: unknown) => {
       const record = parseRecoveryRecord(value)
       if (record.ownerWindowId === windowId && record.documentId === documentId) return record

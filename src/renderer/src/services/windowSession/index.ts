@@ -180,6 +180,7 @@ class WindowSession {
 
   #showStartNotices({
     persistenceAvailable,
+    obstacle,
     startupWarning,
     unsavedElsewhere = [],
   }: WindowInitialization): void {
@@ -189,7 +190,7 @@ class WindowSession {
       const message = startupWarning.replace(`${title}: `, '')
       void notification.notify({ title, type: 'warning', message })
     }
-    if (!persistenceAvailable) this.#report(new Error('Recovery storage unavailable'))
+    if (!persistenceAvailable) this.#report(new Error('Recovery storage unavailable'), obstacle)
     if (unsavedElsewhere.length === 0) return
     const restore = () => {
       request('lv::state::restore-unsaved').catch((error) => this.#report(error))
@@ -247,10 +248,9 @@ class WindowSession {
   #report(error: unknown, obstacle?: string): void {
     log.error('Recovery operation did not complete', error)
     if (this.#failure) return
-    const reason = obstacle ? [t('session.settingsNotWritten'), obstacle] : []
     this.#failure = {
       title: t('sideBar.tree.sessionSaveFailed'),
-      message: [...reason, t('session.keepWindowOpen')].join(' '),
+      message: [obstacle, t('session.keepWindowOpen')].filter(Boolean).join(' '),
       type: 'error',
       time: 0,
     }
