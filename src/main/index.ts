@@ -36,7 +36,7 @@ try {
 /** The order matters: each step relies on what those before it have settled. */
 async function start(): Promise<void> {
   const args = await cli(desktop.versions)
-  const env = setupEnvironment(desktop, args)
+  const env = await setupEnvironment(desktop, args, (folder) => errorHandler.showSilence(folder))
   initializeLogger(env.paths.logPath)
   errorHandler.writeToLog()
   process.on('uncaughtException', (error) => log.error('Main uncaughtException:', error.stack))

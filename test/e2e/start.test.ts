@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -70,6 +71,20 @@ test.each([
   expect(application.stdout).toBe('')
   expect(application.stderr).toMatch(words)
 })
+
+test.skipIf(process.platform === 'win32')(
+  'a start says that the disk of the settings does not respond, and goes on when it does',
+  async () => {
+    mkdirSync(userData)
+    // Whoever writes into a pipe waits until somebody reads it.
+    const probe = join(userData, '.probe')
+    execFileSync('mkfifo', [probe])
+    const application = await start()
+    await expect.poll(() => application.stderr).toContain(`The disk does not answer.\nQuirelle keeps`)
+    readFileSync(probe)
+    expect(await application.pages()).toHaveLength(1)
+  },
+)
 
 test('of two starts at once, one runs and the other says so', async () => {
   const both = await Promise.all([start(['--new-window']), start(['--new-window'])])

@@ -72,12 +72,12 @@ export class DialogPresenter implements Dialogs {
     return this.#events.on('opened', listener)
   }
 
-  async showError(title: string, text: string): Promise<void> {
+  async showError(title: string, text: string, signal?: AbortSignal): Promise<void> {
     writeError(title, text)
     if (this.host.isHeadless) return
     // Before the start, and after a failed one, no window can be opened.
-    await this.showMessage(null, { type: 'error', title, message: title, detail: text }).catch(() =>
-      showSystemError(title, text),
+    await this.showMessage(null, { type: 'error', title, message: title, detail: text, signal }).catch(() =>
+      showSystemError(title, text, signal),
     )
   }
 

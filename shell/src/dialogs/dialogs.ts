@@ -58,8 +58,11 @@ export interface Dialogs {
    */
   bringToFront(window?: DesktopWindow): boolean
   onOpened(listener: () => void): Unsubscribe
-  /** Works before `ready` too. With `--headless` the text goes to standard error instead. */
-  showError(title: string, text: string): Promise<void>
+  /**
+   * Works before `ready` too. With `--headless` the text goes to standard error instead. The signal takes the box away when
+   * what it says no longer holds.
+   */
+  showError(title: string, text: string, signal?: AbortSignal): Promise<void>
 }
 
 /** The dialogs of the desktop, drawn by the overlay of the window that they belong to or in a window of their own. */

@@ -10,9 +10,9 @@ interface Program {
  * Shows an error with a dialog of the system, where there is one, and resolves when it has been read. Title and text are
  * handed over as they are, as arguments or in the environment.
  */
-export async function showSystemError(title: string, text: string): Promise<void> {
+export async function showSystemError(title: string, text: string, signal?: AbortSignal): Promise<void> {
   for (const program of programsFor(title, text)) {
-    if (await run(program)) return
+    if (signal?.aborted || (await run(program, signal))) return
   }
 }
 
@@ -56,9 +56,10 @@ function inShortLines(text: string): string {
 }
 
 /** False when the program is not there or could not show anything. */
-function run({ name, parameters, environment }: Program): Promise<boolean> {
+function run({ name, parameters, environment }: Program, signal?: AbortSignal): Promise<boolean> {
   return new Promise((resolve) => {
-    const child = spawn(name, parameters, { stdio: 'ignore', env: { ...process.env, ...environment } })
+    const env = { ...process.env, ...environment }
+    const child = spawn(name, parameters, { stdio: 'ignore', env, signal })
     child.on('error', () => resolve(false))
     // Closing the window of a message instead of pressing its button ends these programs with 1.
     child.on('exit', (code) => resolve(code === 0 || code === 1))

@@ -1,9 +1,11 @@
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Desktop } from 'shell'
 import { EnvPaths } from '#common/envPaths'
 import type { CommandLine } from '../cli'
+import { PATIENCE_MS } from '../filesystem'
 import { patchEnvPath } from './envPath'
 import { setProcessFlags } from './flags'
 import { SettingsFolderError } from './startError'
@@ -24,7 +26,15 @@ export interface AppEnvironment {
   readonly disableSpellcheck: boolean
 }
 
-export function setupEnvironment(desktop: Desktop, args: CommandLine): AppEnvironment {
+/**
+ * Settles once the folder of settings can be used. `fallSilent` is called when its disk does not respond for some seconds; the
+ * function that it returns, when it does after all.
+ */
+export async function setupEnvironment(
+  desktop: Desktop,
+  args: CommandLine,
+  fallSilent: (folder: string) => () => void,
+): Promise<AppEnvironment> {
   patchEnvPath()
   forgetMissingTemporaryFolder()
   const verbosity = args['--verbose'] ?? 0
@@ -33,7 +43,18 @@ export function setupEnvironment(desktop: Desktop, args: CommandLine): AppEnviro
     debug: Boolean(args['--debug'] || process.env.QUIRELLE_DEBUG),
     disableSpellcheck: Boolean(args['--disable-spellcheck']),
   }
-  ensureAppDirectories(environment.paths)
+  const { userDataPath } = environment.paths
+  let respond = () => {}
+  const silence = setTimeout(() => {
+    respond = fallSilent(userDataPath)
+  }, PATIENCE_MS)
+  try {
+    // Whatever follows waits for this disk with the whole process.
+    await ensureAppDirectories(environment.paths)
+  } finally {
+    clearTimeout(silence)
+    respond()
+  }
   setProcessFlags({ debug: environment.debug, verbosity, safeMode: Boolean(args['--safe']) })
   return environment
 }
@@ -44,23 +65,23 @@ function forgetMissingTemporaryFolder(): void {
   for (const name of ['TMPDIR', 'TMP', 'TEMP']) delete process.env[name]
 }
 
-function ensureAppDirectories({ userDataPath, logPath }: AppPaths): void {
+async function ensureAppDirectories({ userDataPath, logPath }: AppPaths): Promise<void> {
   try {
     // It holds unsaved text, and the socket that opens files in the running application.
-    mkdirSync(userDataPath, { recursive: true, mode: 0o700 })
-    tryToWrite(userDataPath)
-    mkdirSync(logPath, { recursive: true })
+    await mkdir(userDataPath, { recursive: true, mode: 0o700 })
+    await tryToWrite(userDataPath)
+    await mkdir(logPath, { recursive: true })
   } catch (error) {
     throw new SettingsFolderError(userDataPath, error)
   }
 }
 
 /** Only a write shows that there is room, too. */
-function tryToWrite(folder: string): void {
+async function tryToWrite(folder: string): Promise<void> {
   const probe = join(folder, '.probe')
   try {
-    writeFileSync(probe, '?')
+    await writeFile(probe, '?')
   } finally {
-    rmSync(probe, { force: true })
+    await rm(probe, { force: true })
   }
 }

@@ -66,6 +66,17 @@ export class ErrorHandler {
     await this.endStart(`${failureInWords(reason)}\n${t('error.settingsFolder', { path: folder })}`)
   }
 
+  /** The start goes on when the disk of the settings responds. Returns what takes the message away then. */
+  showSilence(folder: string): () => void {
+    setLanguage(matchSupportedLanguage(this.#desktop.locale) || 'en')
+    const title = t('fileFailure.diskSilent')
+    const text = t('error.settingsSilent', { path: folder })
+    const answer = new AbortController()
+    if (EXIT_ON_ERROR || !SHOW_ERROR_DIALOG) process.stderr.write(`${title}\n${text}\n`)
+    else void this.#desktop.dialogs.showError(title, text, answer.signal)
+    return () => answer.abort()
+  }
+
   /** For what the user can put right. Whoever starts from an icon sees no terminal. */
   async endStart(reason: string): Promise<void> {
     const title = t('error.startupError')
