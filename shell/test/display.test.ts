@@ -1,3 +1,5 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { Session } from '../src/browser/protocol'
@@ -261,6 +263,23 @@ else {
       () => expect(window.isMaximized).toBe(true),
     )
     window.destroy()
+  })
+
+  test('the browser shows no boxes of its own, such as for a profile from a newer release', async () => {
+    const other = new ExampleDesktop()
+    // What the browser cannot open is the same to it as what a newer one has written.
+    const profile = join(other.desktop.folder('userData'), 'browser', 'Default')
+    mkdirSync(join(profile, 'History'), { recursive: true })
+    await other.start()
+    const { session } = await other.open()
+    const query = 'Profile.ProfileError'
+    await eventually(async () =>
+      expect((await session.send('Browser.getHistograms', { query })).histograms).toHaveLength(1),
+    )
+    // Whatever was to be shown is seen before this window.
+    await other.open()
+    await eventually(() => expect(display.titles()).toEqual(['Example', 'Example']))
+    await other.end()
   })
 
   test('developer tools open and close', async () => {

@@ -59,6 +59,8 @@ const SWITCHES = [
   '--no-first-run',
   '--no-default-browser-check',
   '--hide-crash-restore-bubble',
+  // Its box about a profile that a newer release has written would come at each start. What pages have stored is there.
+  '--noerrdialogs',
   ...SILENT_SWITCHES,
   '--disable-quic',
   '--disable-pinch',
