@@ -10,6 +10,7 @@ import { sanitize } from '../utils/sanitize'
 import { markAsMarkdown } from './markedHtml'
 import { placeOf, type Records, recordAt } from './recordTree'
 import { withSelectedCells } from './selectedCells'
+import { withSelectedCode } from './selectedCode'
 import { selectedRange } from './selectedRange'
 import { breaksAround, sliceRange } from './sliceRange'
 import { type ClipboardData, CopyType } from './types'
@@ -78,7 +79,7 @@ function selected(kivo: Engine, isCut: boolean, marked?: ResolvedTextSelection):
   if (!ends.isSelectionInSameBlock || isWholeAlert(start, end)) {
     kivo.editor.finishOpening()
     const { records: all, start: from, end: to } = selectedRange(kivo, ends)
-    const records = isCut ? withSelectedCells(all, from, to) : all
+    const records = isCut ? withSelectedCode(withSelectedCells(all, from, to), from, to) : all
     const { before, after } = breaksAround(records, from, to)
     return same(before + toMarkdown(kivo, sliceRange(records, from, to)) + after)
   }

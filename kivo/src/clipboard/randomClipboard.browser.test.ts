@@ -5,7 +5,7 @@ import { isReadAsWhole } from '../block/typed/leftText'
 import type { Kivo } from '../kivo'
 import { createTextSelectionState } from '../selection/state'
 import { textsOf } from '../testing/mouse'
-import { offer } from '../testing/paste'
+import { offer, take } from '../testing/paste'
 import { TestPage } from '../testing/press'
 import { testRandomly } from '../testing/randomTest'
 import { expectReadAsShown } from '../testing/readAsShown'
@@ -164,6 +164,41 @@ testRandomly(
     }
   },
 )
+
+testRandomly('what is cut is what arrives elsewhere', [1, 2, 3, 4, 5, 6], (seed) => {
+  const random = seededRandom(seed)
+  const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
+  for (let round = 0; round < 10; round++) {
+    // Behind open HTML, a quote is no alert.
+    const page = new TestPage(START.replace(/<div>[\s\S]*$/, 'end'), { githubAlerts: true })
+    const { kivo } = page
+    const { selection } = kivo.editor
+    const place = (near: readonly Content[]) => {
+      const block = pick(near)
+      const { length } = block.blockName === 'language-input' ? '' : block.text
+      return { block, offset: pick([0, Math.floor(random() * length), length]) }
+    }
+    // The last text waits for what is pasted.
+    const texts = textsOf(kivo).slice(0, -1)
+    const first = Math.floor(random() * texts.length)
+    const near = texts.slice(first, first + 6)
+    selection.setSelection(createTextSelectionState(place(near), place(near)))
+    // A link that is cut in two has two addresses, and such code two languages.
+    const lettersIn = (): string =>
+      textsOf(kivo)
+        .flatMap(({ blockName, text }) => (blockName === 'language-input' ? [] : text))
+        .flatMap((text) => [...text.replace(/\]\([^)]*\)|[^a-z]/gi, '')])
+        .sort()
+        .join('')
+    const [before, selected] = [lettersIn(), page.shown]
+    const text = take('cut')
+    const end = textsOf(kivo).at(-1)
+    end?.setCursor(end.text.length, end.text.length)
+    offer({ text: `\n\n${text}` })
+    expect(lettersIn(), `${selected}\n${text}`).toBe(before)
+    page.close()
+  }
+})
 
 /** Takes the caret to another text, of which nobody has to decide what it is. */
 function leaveText(kivo: Kivo): boolean {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { readWithCaret, writeWithCaret } from '../testing/caretInMarkdown'
 import { type Place, placeOf, type Records } from './recordTree'
 import { withSelectedCells } from './selectedCells'
+import { withSelectedCode } from './selectedCode'
 import { sliceRange } from './sliceRange'
 
 const OPTIONS = { githubAlerts: true, footnote: true }
@@ -49,4 +50,12 @@ test.each([
   ['down to a table', `¦a\n\n${TABLE.replace('b', '¦b')}`, 'a'],
 ])('a cut takes no other cells along: %s', (_, markdown, cut) => {
   expect(slice(markdown, withSelectedCells)).toBe(cut)
+})
+
+test.each([
+  ['down to a language', '¦a\n\n```¦js\nb\n```', 'a'],
+  ['down into a language', '¦a\n\n```j¦s\nb\n```', 'a\n\nj'],
+  ['from a language on', '```j¦s\na\n```\n\nb¦', '```s\na\n```\n\nb'],
+])('a cut takes no code along that stays: %s', (_, markdown, cut) => {
+  expect(slice(markdown, withSelectedCode)).toBe(cut)
 })

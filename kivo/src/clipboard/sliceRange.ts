@@ -1,4 +1,5 @@
 import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
+import { isBlankParagraph } from '../state/blockBoundaries'
 import { childrenOf, isAnyListState } from '../state/blockState'
 import { isItem, withoutEmptyMark } from './listItems'
 import { type Place, paragraph, type Records, type TextRecord, withChildren, withText } from './recordTree'
@@ -58,7 +59,7 @@ function withEdgeItems(items: Records, sliced: Records, start: Place | null, end
 const inside = (place: Place): Place => ({ ...place, at: place.at.slice(1) })
 
 function sliceText(record: TextRecord, start: Place | null, end: Place | null): Records {
-  if (start?.isLanguage || end?.isLanguage) return [record]
+  if (start?.isLanguage || end?.isLanguage) return isBlankParagraph(record) ? [] : [record]
   const { text } = record
   const [from, to] = [start?.offset ?? 0, end?.offset ?? text.length]
   if (record.name === 'thematic-break') return from < text.length && to > 0 ? [record] : []
