@@ -14,6 +14,9 @@ const BYTES = Buffer.from(Array.from({ length: MEGABYTE }, (_, index) => index %
 
 const SQUARE = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><path d="M0 0h9v9"/></svg>'
 
+/** A few kilobytes. */
+const PACKED_MEGABYTES = gzipSync(SQUARE + ' '.repeat(15 * MEGABYTE))
+
 let sentMegabytes = 0
 const PAGES: Readonly<Record<string, RequestListener>> = {
   '/bytes': (_, response) => response.writeHead(200, { 'content-type': 'image/png', title: 'é' }).end(BYTES),
@@ -30,6 +33,10 @@ const PAGES: Readonly<Record<string, RequestListener>> = {
     response
       .writeHead(200, { 'content-type': 'image/svg+xml', 'content-encoding': 'gzip' })
       .end(gzipSync(SQUARE)),
+  '/large.svg': (_, response) =>
+    response
+      .writeHead(200, { 'content-type': 'image/svg+xml', 'content-encoding': 'gzip' })
+      .end(PACKED_MEGABYTES),
   '/uses.svg': (_, response) =>
     response.writeHead(200, { 'content-type': 'image/SVG+xml' }).end(ENDLESS_DRAWING),
   '/endless': (_, response) => {
@@ -42,7 +49,7 @@ const example = new ExampleDesktop('--headless')
 const requests: IncomingMessage[] = []
 const proxy = createServer((request, response) => {
   requests.push(request)
-  PAGES[request.url?.replace(SITE, '') ?? '']?.(request, response)
+  PAGES[request.url?.replace(SITE, '').replace(/\?.*/, '') ?? '']?.(request, response)
 })
 let abort: AbortController
 let shown: ExampleWindow
@@ -121,15 +128,25 @@ test('an endless body is not downloaded far beyond what is read', async () => {
   expect(sentMegabytes).toBeLessThan(40)
 })
 
+/** How pictures end that a page asks for at once. */
+const show = (...paths: readonly string[]) =>
+  shown.evaluate(`Promise.all(${JSON.stringify(paths)}.map((path) => new Promise((resolve) => {
+    const picture = new Image()
+    picture.onload = picture.onerror = ({ type }) => resolve(type)
+    picture.src = '${SITE}' + path
+  })))`)
+
 test.each([
   ['/moved', 'error'],
   ['/a.svg', 'load'],
   ['/uses.svg', 'error'],
 ])('%s ends with %s as a picture in a page', async (path, event) => {
-  const outcome = `new Promise((resolve) => {
-    const picture = new Image()
-    picture.onload = picture.onerror = ({ type }) => resolve(type)
-    picture.src = '${SITE}${path}'
-  })`
-  expect(await shown.evaluate(outcome)).toBe(event)
+  expect(await show(path)).toEqual([event])
+})
+
+test('pictures that are sent packed unpack to a limited length in all', async () => {
+  const paths = Array.from({ length: 20 }, (_, index) => `/large.svg?${index}`)
+  const ends = await show(...paths)
+  expect(ends).toContain('error')
+  expect(await show('/a.svg?again')).toEqual(['load'])
 })

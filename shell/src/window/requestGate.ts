@@ -1,7 +1,7 @@
 import type { Protocol } from 'devtools-protocol'
 import type { Session } from '../browser/protocol'
 import { GATE_PROOF } from '../transport/pageReports'
-import { givePicture } from './remotePictures'
+import { RemotePictures } from './remotePictures'
 import { ShownFiles } from './shownFiles'
 
 /** The address of the application's own requests; no such host can exist. */
@@ -39,12 +39,13 @@ export class RequestGate {
     this.#reload = reload
     this.#isProven = !address.startsWith('file:')
     const shownFiles = new ShownFiles(session)
+    const remotePictures = new RemotePictures(session)
     const ownFolder = new URL('.', address).href
     session.on('Fetch.requestPaused', (request) => {
       const { requestId, frameId, resourceType } = request
       const { url } = request.request
       if (request.responseStatusCode !== undefined || request.responseErrorReason) {
-        void givePicture(session, request)
+        void remotePictures.give(request)
         return
       }
       const isOwnHost = url.startsWith(OWN_HOST)
