@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { openEditor } from '../../testing/editor'
+import { openEditor, textWithCaret } from '../../testing/editor'
 
-test('the arrow of a footnote leads to a reference that is far from the window', async () => {
+test('the arrow of a footnote leads the caret to a reference that is far from the window', async () => {
   const filler = 'Some text.\n\n'.repeat(400)
   const kivo = openEditor(`\`[^1]\`\n\n${filler}far[^1]\n\n${filler}[^1]: note\n`, { footnote: true })
   onTestFinished(() => kivo.destroy())
@@ -12,4 +12,5 @@ test('the arrow of a footnote leads to a reference that is far from the window',
     expect(top).toBeGreaterThanOrEqual(0)
     expect(top).toBeLessThan(innerHeight)
   }, 10_000)
+  expect(textWithCaret(kivo)).toBe('far[^1]|')
 })

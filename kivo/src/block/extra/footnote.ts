@@ -1,5 +1,6 @@
 import { CLASS_NAMES } from '../../config/classNames'
 import type { Engine } from '../../engine'
+import { getOffsetOfParagraph } from '../../inline/pagePosition'
 import { element } from '../../inline/renderer/element'
 import type { FootnoteState } from '../../state/blockState'
 import { shortScroll } from '../../utils/dom'
@@ -43,15 +44,21 @@ export class Footnote extends Block<Block> {
     event.preventDefault()
     event.stopPropagation()
     const { identifier } = this.meta
+    const selector = `#${CSS.escape(`noteref-${identifier}`)}`
     for (const node of this.scrollPage?.descendants() ?? []) {
       if (!node.isContent() || !node.text.includes(`[^${identifier}]`)) continue
       // Far from the window a text stands there plain, without an element for its references.
       node.ensureRendered()
-      const reference = node.domNode.querySelector(`#${CSS.escape(`noteref-${identifier}`)}`)
+      const reference = node.domNode.querySelector(selector)
       if (!reference) continue
       node.reveal()
+      if (!this.kivo.isReadOnly) {
+        const behind = node.text.indexOf(']', getOffsetOfParagraph(reference, node.domNode)) + 1
+        node.setCursor(behind, behind, true)
+      }
       // A long smooth way would miss it: the heights of the blocks in between are only estimated.
-      reference.scrollIntoView({
+      // The caret has the text drawn anew.
+      ;(node.domNode.querySelector(selector) ?? node.domNode).scrollIntoView({
         block: 'center',
         behavior: node.isNear ? shortScroll() : 'instant',
       })
