@@ -1,6 +1,7 @@
 import '../assets/style.css'
 import { afterEach, expect, test, vi } from 'vitest'
-import { click, frames, type Point } from '../testing/mouse'
+import { textWithCaret } from '../testing/editor'
+import { click, dragSelection, frames, type Point, pointAt } from '../testing/mouse'
 import { TestPage } from '../testing/press'
 
 const PICTURE =
@@ -49,6 +50,50 @@ test.each([
   await click([x + dx, y + dy])
   await page.press('"x"')
   expect(page.shown).toMatch(/^a\n\n### (x\|b|bx\|)$/)
+})
+
+const TABLE = '| a | b |\n| - | - |\n| c | d |'
+
+/** Beside an element, in the margin of the document. */
+function beside(selector: string, side: 'left' | 'right'): Point {
+  const { left, right } = page.kivo.domNode.getBoundingClientRect()
+  return [side === 'left' ? left + 1 : right - 1, middleOf(selector)[1]]
+}
+
+test.each([
+  ['- one\n- two', 'li', 'right', 'one|'],
+  ['1. one\n   > two\n2. three', 'blockquote', 'right', 'two|'],
+  ['> - [ ] one', 'li', 'left', '|one'],
+  [TABLE, 'tr', 'right', 'b|'],
+  [TABLE, 'tr:last-child', 'right', 'd|'],
+  [TABLE, 'tr:last-child', 'left', '|c'],
+  ['- $$\n  x + y\n  $$\n- one', 'figure', 'right', 'x + y|'],
+  ['$$\nx + y\n$$', 'figure', 'left', '|x + y'],
+  ['<b>one</b>\n\n<p>two</p>', '.pk-html-block', 'right', '<p>two</p>|'],
+  ['```sequence\na->b: c\n```', 'figure', 'right', 'a->b: c|'],
+] as const)(
+  'a click beside %j at its %s, on the %s, leads to the end of the line there',
+  async (block, selector, side, after) => {
+    page = new TestPage(`¦above\n\n${block}\n\nbelow`)
+    await frames()
+    await click(beside(selector, side))
+    expect(textWithCaret(page.kivo)).toBe(after)
+  },
+)
+
+test('so does one in a document that reads from the right', async () => {
+  page = new TestPage('|above\n\n- אב\n- גד')
+  page.kivo.domNode.dir = 'rtl'
+  await frames()
+  await click(beside('li', 'left'))
+  expect(textWithCaret(page.kivo)).toBe('אב|')
+})
+
+test('a drag that begins beside a line selects from its end', async () => {
+  page = new TestPage('|above\n\n- one\n- two three')
+  await frames()
+  await dragSelection(beside('li:last-child', 'right'), pointAt(page.kivo, 'three', 0))
+  expect(textWithCaret(page.kivo)).toBe('two |three|')
 })
 
 test('an open task below a done one looks open', () => {

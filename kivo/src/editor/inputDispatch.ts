@@ -226,26 +226,10 @@ export class InputDispatch {
     return event instanceof InputEvent && isUnannounced && this.lines.takeScripted(event)
   }
 
-  /** A click beside a text can leave the caret between the elements of its block, where typing leads nowhere. */
-  private leadCaretIntoText(clicked: Element): void {
-    const caret = clicked.ownerDocument.getSelection()
-    if (!caret?.rangeCount || !caret.isCollapsed || findContentDOM(caret.anchorNode)) return
-    const selected = this.editor.selection.getSelectionState()
-    if ((selected && selected.kind !== 'text') || clicked.closest('[contenteditable="false"]')) return
-    const range = caret.getRangeAt(0)
-    const { commonAncestorContainer: around } = range
-    const text = around instanceof Element ? around.querySelector('span.pk-content') : null
-    const content = getBlock(text)
-    if (!text || !content?.isContent() || !this.kivo.domNode.contains(text)) return
-    const place = range.comparePoint(text, 0) < 0 ? content.text.length : content.firstPlace
-    content.setCursor(place, place, true)
-  }
-
   private dispatch(event: Event, deliver: (content: Content) => void): void {
     const { kivo, editor } = this
     if (kivo.isReadOnly || !(event.target instanceof Element)) return
     const content = getBlock(findContentDOM(event.target))
-    if (event.type === 'click' && !content) this.leadCaretIntoText(event.target)
     if (event.target !== kivo.domNode && !content) return
 
     if (event.type === 'click' && event.target.closest(RENDERED_SYNTAX) && content?.isContent()) {

@@ -50,7 +50,7 @@ export function keepAimOfClicks(kivo: Engine): void {
   const press = (event: MouseEvent): void => {
     const { button, detail, shiftKey, clientX: x, clientY: y } = event
     drag = null
-    if (!aim || detail < 2 || button !== 0 || shiftKey || kivo.isReadOnly) return
+    if (!aim || detail < 2 || button !== 0 || shiftKey || kivo.isReadOnly || event.defaultPrevented) return
     const { word, line, isWhole } = withTextNow(aim)
     if (isWhole) {
       event.preventDefault()

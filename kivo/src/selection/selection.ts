@@ -5,6 +5,7 @@ import { canHoldCaret } from '../inline/pagePosition'
 import type { InlineToken, SourceRange } from '../inline/token'
 import type { BlockState } from '../state/blockState'
 import { isOsx } from '../utils/platform'
+import { leadClicksIntoText } from './besideText'
 import { keepDragFromMarks } from './dragFromMarks'
 import { textSelectionOf } from './followSelection'
 import { offsetsBesideMarks } from './hiddenMarks'
@@ -72,6 +73,7 @@ export class Selection implements SelectionAccess {
     this.text = new TextSelection(kivo)
     this.picture = new ImageSelection(kivo, this)
     this.table = new TableRectSelection(kivo, this)
+    leadClicksIntoText(kivo)
     keepDragFromMarks(kivo)
     keepAimOfClicks(kivo)
     passSources(kivo)

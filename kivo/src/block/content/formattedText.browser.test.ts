@@ -46,7 +46,7 @@ test('a click above a heading leaves its marks alone', async () => {
   const { top } = page.kivo.domNode.querySelector('.pk-atx-heading')?.getBoundingClientRect() ?? { top: 0 }
   await userEvent.click(page.kivo.domNode, { position: { x: 100, y: top - 3 } })
   await page.press('"x"')
-  expect(page.shown).toBe('## x|a\n\nb')
+  expect(page.shown).toBe('## ax|\n\nb')
 })
 
 test('a click on a reference shows the footnote', async () => {

@@ -109,8 +109,10 @@ export abstract class Preview extends TreeNode {
     if (offset > 0) requestAnimationFrame(() => showCaret(content))
   }
 
-  /** Where the source says what was clicked. */
-  protected sourceOffsetAt(_event: MouseEvent): number {
-    return 0
+  /** Where the source says what was clicked: its end for what is behind the drawing. */
+  protected sourceOffsetAt({ clientX }: MouseEvent): number {
+    const drawn = [...this.domNode.querySelectorAll('.base, svg, img')]
+    const isBehind = drawn.length > 0 && drawn.every((part) => part.getBoundingClientRect().right < clientX)
+    return isBehind ? this.source.length : 0
   }
 }

@@ -67,13 +67,6 @@ test('a rectangle of cells is a table of its own', () => {
   kivo.destroy()
 })
 
-test('a click beside the cells goes to the last one', async () => {
-  const kivo = openEditor('| a |\n| - |\n| b |')
-  await userEvent.click(tableIn(kivo).domNode, { position: { x: 300, y: 5 } })
-  expect(textWithCaret(kivo)).toBe('b|')
-  kivo.destroy()
-})
-
 test('a long table draws the rows near the window, in the columns of its first ones', async () => {
   const rows = Array.from({ length: 400 }, (_, index) => `| *${index}* | a much longer text |`).join('\n')
   const kivo = openEditor(`| a | b |\n| - | - |\n${rows}`)

@@ -163,11 +163,6 @@ export class Table extends Block<TableInner> {
     return this.inner
   }
 
-  protected override fillElement(element: HTMLElement): void {
-    super.fillElement(element)
-    element.addEventListener('mousedown', (event) => this.clickBeside(event))
-  }
-
   /** The rows as the document has them. */
   private get records(): readonly TableRowState[] {
     const records = recordsAt(this.transactions.candidateState, this.childrenPath)
@@ -199,15 +194,5 @@ export class Table extends Block<TableInner> {
     const neighbour = this.nextContentInContext() ?? this.previousContentInContext()
     this.remove()
     return neighbour
-  }
-
-  /** A click into the space beside the cells goes to the last of them. */
-  private clickBeside(event: MouseEvent): void {
-    if (event.target !== this.domNode || this.kivo.isReadOnly) return
-    const isOnScrollBar = event.offsetY >= this.domNode.clientHeight
-    if (isOnScrollBar) return
-    event.preventDefault()
-    const content = this.lastContentInDescendant()
-    content?.setCursor(content.text.length, content.text.length, true)
   }
 }

@@ -1,0 +1,141 @@
+import { CLASS_NAMES } from '../config/classNames'
+import type { Engine, SelectionEndpoint } from '../engine'
+import { findContentDOM, getNodeAndOffset } from '../inline/pagePosition'
+import { getBlock } from '../page/getBlock'
+import { isRightToLeft } from '../utils/dom'
+import { lineBounds } from '../utils/range'
+import { placeAtPoint } from './dom'
+import { LEAST_DRAG } from './dragFromMarks'
+import { caretBesideMarks } from './hiddenMarks'
+import { isBehindPreview } from './passSources'
+import { contentPath, createTextSelectionState } from './state'
+
+const TEXT = 'span.pk-content'
+/** These act on a click themselves. */
+const OWN_CLICKS = '[contenteditable="false"], input, button, a'
+
+/** A press beside the texts, until the button is up again. */
+interface Press {
+  readonly place: SelectionEndpoint
+  readonly x: number
+  readonly y: number
+  isSettled: boolean
+  isDragged: boolean
+}
+
+/**
+ * A click beside a text, in the margins or between two blocks, leads into the line that is nearest, and to the end of it that
+ * is. The browser would go by the order of the elements. A drag begins there, too. It has to listen before those who read the
+ * selection.
+ */
+export function leadClicksIntoText(kivo: Engine): void {
+  const { eventCenter, domNode } = kivo
+  let press: Press | null = null
+  /** Whether the first of several clicks was beside the texts: the others may only be because the text has moved. */
+  let isBeside = false
+
+  /** Once the browser has put its caret somewhere. */
+  const settle = (): void => {
+    if (!press || press.isSettled) return
+    press.isSettled = true
+    const { block, offset } = press.place
+    if (kivo.isBlockInDocument(block) && kivo.hasFocus()) block.setCursor(offset, offset, true)
+  }
+  /** The browser drags from where it had its caret. */
+  const extend = (): void => {
+    const selection = document.getSelection()
+    if (!press?.isDragged || !selection?.focusNode || !kivo.isBlockInDocument(press.place.block)) return
+    const { node, offset } = getNodeAndOffset(press.place.block.domNode, press.place.offset)
+    if (selection.anchorNode !== node || selection.anchorOffset !== offset)
+      selection.setBaseAndExtent(node, offset, selection.focusNode, selection.focusOffset)
+  }
+
+  eventCenter.attachDOMEvent(domNode, 'mousedown', (event: MouseEvent) => {
+    press = null
+    const { target, clientX: x, clientY: y, detail, shiftKey } = event
+    if (kivo.isReadOnly || !(target instanceof Element)) return
+    const isOutside = !findContentDOM(target) && !target.closest(OWN_CLICKS) && !isOnScrollBar(event)
+    if (detail <= 1) isBeside = isOutside
+    const place = isOutside && isBeside ? placeBeside(target, x, y) : null
+    if (!place) return
+    const { block, offset } = place
+    const anchor = shiftKey ? kivo.editor.selection.getTextSelection()?.anchor : null
+    if (anchor) {
+      event.preventDefault()
+      kivo.editor.selection.setSelection(createTextSelectionState(anchor, place))
+    } else if (detail > 1) {
+      event.preventDefault()
+      const [start, end] = detail === 2 ? [offset, offset] : lineBounds(block.text, offset)
+      block.setCursor(start, end, true)
+    } else {
+      press = { place, x, y, isSettled: false, isDragged: false }
+      setTimeout(settle)
+    }
+  })
+  eventCenter.attachDOMEvent(
+    document,
+    'mousemove',
+    ({ buttons, clientX, clientY }) => {
+      settle()
+      if (buttons === 0) press = null
+      if (press) press.isDragged ||= Math.hypot(clientX - press.x, clientY - press.y) >= LEAST_DRAG
+    },
+    true,
+  )
+  eventCenter.attachDOMEvent(document, 'selectionchange', extend)
+  eventCenter.attachDOMEvent(document, 'contextmenu', settle, true)
+  eventCenter.attachDOMEvent(
+    document,
+    'mouseup',
+    () => {
+      settle()
+      extend()
+      press = null
+    },
+    true,
+  )
+}
+
+/** The place in an element's texts that is nearest to a point of the window. */
+function placeBeside(element: Element, x: number, y: number): SelectionEndpoint | null {
+  const text = nearestText(element, x, y)
+  const block = getBlock(text)
+  if (!text || !block?.isContent()) return null
+  const { left, right, top, bottom } = text.getBoundingClientRect()
+  const endpoint = (offset: number): SelectionEndpoint => ({ block, offset, path: contentPath(block) })
+  const preview = isBehindPreview(block) ? text.closest(`figure:not(.${CLASS_NAMES.PK_ACTIVE})`) : null
+  if (preview) {
+    const shown = preview.getBoundingClientRect()
+    return endpoint(x < shown.left + shown.width / 2 ? 0 : block.text.length)
+  }
+  const place = placeAtPoint(document, within(x, left, right), within(y, top, bottom))
+  if (place?.block === block)
+    return endpoint(Math.max(caretBesideMarks(block, place.offset), block.firstPlace))
+  const isAtStart = x < left !== isRightToLeft(text)
+  return endpoint(isAtStart ? block.firstPlace : block.text.length)
+}
+
+const within = (value: number, start: number, end: number): number =>
+  Math.min(Math.max(value, start + 1), end - 1)
+
+/** Above all the height counts: cells stand side by side. */
+function nearestText(element: Element, x: number, y: number): Element | null {
+  if (element.matches(TEXT)) return element
+  const holders = [...element.children].filter((child) => child.matches(TEXT) || child.querySelector(TEXT))
+  let [nearest, least]: [Element | null, number] = [null, Number.POSITIVE_INFINITY]
+  for (const child of holders) {
+    if (child.getClientRects().length === 0) continue
+    const { left, right, top, bottom } = child.getBoundingClientRect()
+    const distance = 10_000 * outside(y, top, bottom) + outside(x, left, right)
+    if (distance < least) [nearest, least] = [child, distance]
+  }
+  return nearest && nearestText(nearest, x, y)
+}
+
+const outside = (value: number, start: number, end: number): number => Math.max(0, start - value, value - end)
+
+/** The browser reports a press on the scroll bar of an element as one on the element. */
+function isOnScrollBar({ target, offsetX, offsetY }: MouseEvent): boolean {
+  if (!(target instanceof HTMLElement) || getComputedStyle(target).overflow === 'visible') return false
+  return offsetX < 0 || offsetX >= target.clientWidth || offsetY >= target.clientHeight
+}
