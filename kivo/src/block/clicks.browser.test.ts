@@ -69,6 +69,7 @@ test.each([
   [TABLE, 'tr:last-child', 'left', '|c'],
   ['- $$\n  x + y\n  $$\n- one', 'figure', 'right', 'x + y|'],
   ['$$\nx + y\n$$', 'figure', 'left', '|x + y'],
+  ['![a](missing.png)', '.pk-inline-image', 'left', '|![a](missing.png)'],
   ['<b>one</b>\n\n<p>two</p>', '.pk-html-block', 'right', '<p>two</p>|'],
   ['```sequence\na->b: c\n```', 'figure', 'right', 'a->b: c|'],
 ] as const)(

@@ -115,8 +115,9 @@ function placeBeside(element: Element, x: number, y: number): SelectionEndpoint 
   return endpoint(isAtStart ? block.firstPlace : block.text.length)
 }
 
+/** Beside a picture there is a place for the caret, of a pixel. */
 const within = (value: number, start: number, end: number): number =>
-  Math.min(Math.max(value, start + 1), end - 1)
+  Math.min(Math.max(value, start + 2), end - 2)
 
 /** Above all the height counts: cells stand side by side. */
 function nearestText(element: Element, x: number, y: number): Element | null {

@@ -16,17 +16,21 @@ export function resolveEndpoint(node: Node, offset: number): SelectionEndpoint |
   return { block, path: contentPath(block), offset: block.offsetAt({ node, offset }) }
 }
 
+const PICTURE = `.${CLASS_NAMES.PK_INLINE_IMAGE}`
+const WHOLE = `.${CLASS_NAMES.PK_MATH}.${CLASS_NAMES.PK_HIDE}, ${PICTURE}`
+
 /**
  * The place in the document at a point of the window. The browser does not distinguish the two sides of a typeset
- * formula.
+ * formula or of a picture.
  */
 export function placeAtPoint(page: Document, x: number, y: number): SelectionEndpoint | null {
   const caret = caretAt(page, x, y)
-  const formula =
-    caret && parentElementOf(caret.node)?.closest(`.${CLASS_NAMES.PK_MATH}.${CLASS_NAMES.PK_HIDE}`)
-  if (!formula) return caret && resolveEndpoint(caret.node, caret.offset)
-  const { left, right } = formula.getBoundingClientRect()
-  return resolveEndpoint(formula, x < (left + right) / 2 ? 0 : formula.childNodes.length)
+  // A picture that fills the line has the browser's caret always behind it.
+  const whole =
+    parentElementOf(caret?.node ?? null)?.closest(WHOLE) ?? page.elementFromPoint(x, y)?.closest(PICTURE)
+  if (!whole) return caret && resolveEndpoint(caret.node, caret.offset)
+  const { left, right } = whole.getBoundingClientRect()
+  return resolveEndpoint(whole, x < (left + right) / 2 ? 0 : whole.childNodes.length)
 }
 
 /** A part of the text of a block. */
