@@ -134,7 +134,7 @@ export abstract class BaseFloat implements FloatingTool {
   /** For a menu of the pointer, which has no keys of its own: whoever goes on with the keyboard is back in the text. */
   protected readonly closesAtKeys: boolean = false
   protected options: Required<FloatToolOptions>
-  protected readonly clicksThrough: ClicksThrough
+  private readonly clicksThrough: ClicksThrough
   private readonly scrollWatch: ScrollWatch
   private reference: ReferenceElement | null = null
   private servedBlock: BlockNode | null = null

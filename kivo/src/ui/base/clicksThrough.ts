@@ -2,8 +2,8 @@
 const TIME_TO_SEE = 500
 
 /**
- * A tool that opens unasked may do so under a pointer that is about to click. Until there was time to see it where it is,
- * clicks go through it, to what they were aimed at.
+ * A tool that opens where the pointer is may come to one that is about to click. Until there was time to see it, clicks go
+ * through it, to what they were aimed at. Tools that stand beside what they are for need none of this.
  */
 export class ClicksThrough {
   private endsAt = 0

@@ -30,7 +30,7 @@ export class PreviewToolBar extends BaseFloat {
   }
 
   private followPointer(place: PointerPlace): void {
-    if (this.isUnder(place)) return
+    if (place.isOver(this.floatBox)) return
     const block = place.find(isPreviewed)
     const showsSource = block?.active || (block?.blockName === 'html-block' && this.kivo.options.disableHtml)
     if (!block || showsSource || !this.mayShow) {

@@ -6,7 +6,7 @@ import type { Kivo } from '../../kivo'
 import { BaseFloat, type FloatToolOptions } from '../base/baseFloat'
 import { type ToolButton, toolButton, toolbar } from '../base/controls'
 import { holdsSource } from '../base/placedSource'
-import { HOVER_INTERVAL, onHover } from '../base/pointer'
+import { HOVER_INTERVAL } from '../base/pointer'
 
 interface LinkToolsOptions extends FloatToolOptions {
   /** Follows a link. */
@@ -22,8 +22,6 @@ export class LinkTools extends BaseFloat {
 
   /** Until the tools show or hide. */
   private timer: number | undefined
-  /** On its way to the buttons, the pointer may cross other links while clicks still go through the tools. */
-  private hasPointer = false
 
   constructor(
     kivo: Kivo,
@@ -35,22 +33,15 @@ export class LinkTools extends BaseFloat {
       clearTimeout(this.timer)
       const { reference } = request
       if (!reference) {
-        if (this.status)
-          this.timer = window.setTimeout(() => {
-            if (!this.hasPointer) this.hide()
-          }, HIDE_DELAY)
+        if (this.status) this.timer = window.setTimeout(() => this.hide(), HIDE_DELAY)
         return
       }
       // A pointer that only passes on its way to the next line would click the tools that cover it.
       this.timer = window.setTimeout(() => {
-        if (this.hasPointer) return
         // The link's text as it is written: the element also holds what is drawn for it, such as a formula.
         this.render(request.block, { ...request.linkInfo, text: getTextContent(reference) })
         this.show(reference, request.block)
       }, HOVER_INTERVAL)
-    })
-    onHover(kivo, (place) => {
-      this.hasPointer = this.isUnder(place)
     })
     this.container.addEventListener('mouseover', () => clearTimeout(this.timer))
     this.container.addEventListener('mouseleave', () => this.hide())
