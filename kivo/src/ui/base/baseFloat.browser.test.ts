@@ -99,6 +99,11 @@ test.each<[button: string, before: string, open: (page: ToolPage) => Promise<voi
     (page) => page.hover('.pk-table-cell', { y: 0, dy: -4 }),
   ],
   ['.pk-table-drag-bar', `¦x\n\n${TABLE}`, (page) => page.hover('.pk-table-cell', { index: 2, y: 1, dy: 8 })],
+  [
+    '.pk-preview-tools .delete',
+    '|x\n\n$$\na\n$$',
+    (page) => page.hover('.pk-math-block', { x: 1, y: 0, dx: -20, dy: 18 }),
+  ],
   ['.pk-color-panel .pk-color-reset', '|x|', (page) => page.hover('.pk-color-caret')],
 ])('a click goes through %s until there was time to see it', async (button, before, open) => {
   const page = await ToolPage.open(before)

@@ -19,6 +19,7 @@ export class PreviewToolBar extends BaseFloat {
   static readonly pluginName = 'previewTools'
 
   protected override readonly staysInDocument = true
+  private opensAtPointer = false
 
   constructor(kivo: Kivo) {
     super(kivo, 'pk-preview-tools', { placement: 'right-start' })
@@ -29,8 +30,13 @@ export class PreviewToolBar extends BaseFloat {
     )
   }
 
+  /** Whoever clicks into that corner means the block, and not a button that has just come there. */
+  protected override get opensUnderPointer(): boolean {
+    return this.opensAtPointer
+  }
+
   private followPointer(place: PointerPlace): void {
-    if (place.isOver(this.floatBox)) return
+    if (this.isUnder(place)) return
     const block = place.find(isPreviewed)
     const showsSource = block?.active || (block?.blockName === 'html-block' && this.kivo.options.disableHtml)
     if (!block || showsSource || !this.mayShow) {
@@ -40,6 +46,8 @@ export class PreviewToolBar extends BaseFloat {
     this.render(block)
     const mainAxis = -(this.container.offsetWidth + INSET)
     this.options = { ...this.options, offsetOptions: { mainAxis, crossAxis: INSET } }
+    const { right, top } = block.domNode.getBoundingClientRect()
+    this.opensAtPointer = place.x > right + mainAxis && place.y < top + INSET + this.container.offsetHeight
     this.show(block.domNode, block)
   }
 
