@@ -102,6 +102,8 @@ export interface EngineEvents {
       readonly reference: Reference
       readonly identifier: string
       readonly footnotes: ReadonlyMap<string, Block>
+      /** The text that refers to the footnote. */
+      readonly block: Content
     },
   ]
   'kivo-front-menu': [request: { readonly reference: Reference; readonly block: Block }]

@@ -40,5 +40,6 @@ export function offerFootnote(content: Format, event: MouseEvent): void {
     reference: { getBoundingClientRect: () => reference.getBoundingClientRect() },
     identifier: reference.id.replace(/^noteref-/, ''),
     footnotes,
+    block: content,
   })
 }

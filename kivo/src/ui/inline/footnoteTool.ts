@@ -6,6 +6,7 @@ import { emptyStates } from '../../state/blockState'
 import { shortScroll } from '../../utils/dom'
 import { BaseFloat, type FloatToolOptions } from '../base/baseFloat'
 import { group, textButton } from '../base/controls'
+import { closeWithBlock } from '../base/servedBlock'
 
 const PREVIEW_MAX_LENGTH = 100
 
@@ -13,20 +14,28 @@ const PREVIEW_MAX_LENGTH = 100
 export class FootnoteTool extends BaseFloat {
   static readonly pluginName = 'footnoteTool'
 
+  private definition: Block | null = null
+
   constructor(kivo: Kivo, options: FloatToolOptions = {}) {
     super(kivo, 'pk-footnote-tool', { placement: 'bottom', offsetOptions: { mainAxis: 5 }, ...options })
     this.floatBox.classList.add('pk-footnote-tool-container')
-    kivo.on('kivo-footnote-tool', ({ reference, identifier, footnotes }) => {
+    kivo.on('kivo-footnote-tool', ({ reference, identifier, footnotes, block }) => {
       // The click draws the text anew, and on its way through the page it hides every tool.
       const rect = reference.getBoundingClientRect()
       setTimeout(() => {
-        this.render(identifier, footnotes.get(identifier))
-        this.show({ getBoundingClientRect: () => rect })
+        this.definition = footnotes.get(identifier) ?? null
+        this.render(identifier, this.definition)
+        this.show({ getBoundingClientRect: () => rect }, block)
       })
     })
+    closeWithBlock(
+      kivo,
+      () => this.definition,
+      () => this.hide(),
+    )
   }
 
-  private render(identifier: string, definition: Block | undefined): void {
+  private render(identifier: string, definition: Block | null): void {
     const text = definition
       ? previewOf(definition) || 'Input the footnote definition...'
       : `Can't find footnote with syntax [^${identifier}]:`

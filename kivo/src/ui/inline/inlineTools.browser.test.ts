@@ -118,6 +118,14 @@ describe('the tool of a footnote', () => {
     await expect.element(await page.find('.pk-footnote')).toBeInViewport()
   })
 
+  test('closes when another program changes the definition', async () => {
+    const page = await ToolPage.open('|a[^1]\n\n[^1]: note', { footnote: true })
+    await page.click('.pk-inline-footnote-identifier')
+    await page.find('.pk-footnote-tool .btn')
+    page.kivo.replaceContent('new\n\na[^1]\n\n[^2]: other')
+    expect(page.tools).toEqual([])
+  })
+
   test('writes one that is missing', async () => {
     const page = await ToolPage.open('|a[^1]', { footnote: true })
     await page.click('.pk-inline-footnote-identifier')
