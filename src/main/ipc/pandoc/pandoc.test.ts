@@ -596,6 +596,16 @@ describe('an export with pandoc', () => {
       ?.read()
       ?.toString() ?? ''
 
+  test('to epub names every heading once, also the first below a text', async () => {
+    await exportAs('epub', 'n.epub', { source: 'b\n\n# A\n\n## C', title: 'A' })
+    const [contents = ''] = /<nav epub:type="toc".*?<\/nav>/s.exec(fileOf('n.epub', 'nav.xhtml')) ?? []
+    expect(Array.from(contents.matchAll(/<a href="([^"]*)">([^<]*)/g), ([, ...link]) => link)).toEqual([
+      [expect.stringMatching(/ch002\.xhtml#a$/), 'A'],
+      [expect.stringMatching(/ch002\.xhtml#c$/), 'C'],
+    ])
+    expect(fileOf('n.epub', 'ch001.xhtml')).not.toMatch(/<h\d/)
+  })
+
   test.each([
     ['\\frac{a}{2} - k', '{{a} over {2}} - k'],
     ['A \\setminus \\{B\\}', 'A "∖" "{" B "}"'],

@@ -1,4 +1,4 @@
-import type { Element } from '#common/pandocTree'
+import { type Element, NO_ATTRIBUTES } from '#common/pandocTree'
 import { withReadableAnchors } from './anchors'
 import { withRewritten } from './archive'
 import { withColumnWidths } from './columnWidths'
@@ -34,7 +34,7 @@ export function forTarget(source: DocumentTree, target: string, isRightToLeft: b
     target === 'docx' || target === 'odt'
       ? mapLists(document, (list) => list.flatMap((element) => withMarkStyle(element, target)))
       : target === 'epub3'
-        ? withReachableLinks(document)
+        ? withReachableLinks(withOpening(document))
         : withPlainWords(
             withWikiMarks(target === 'org' ? withFoundPlaces(document) : document, target),
             target,
@@ -58,6 +58,19 @@ function withOneLine(element: Element): Element {
     }),
   )
   return { t: 'Header', c: [level, attributes, line] }
+}
+
+/**
+ * Before a text that has no heading yet pandoc puts the title of the book. That is often the first heading, which would stand
+ * twice in the contents, and all its links would lead to that text.
+ */
+function withOpening(document: DocumentTree): DocumentTree {
+  const { blocks } = document
+  const isChapter = (block: Element | undefined) => block?.t === 'Header' && block.c[0] === 1
+  if (isChapter(blocks[0]) || !blocks.some(isChapter)) return document
+  // One that the contents are too short for.
+  const heading: Element = { t: 'Header', c: [6, [OPENING, [], []], []] }
+  return { ...document, blocks: [{ t: 'Div', c: [NO_ATTRIBUTES, [heading]] }, ...blocks] }
 }
 
 /** Of a book on its own only the text of a link remains that leads to a file beside the document, or nowhere. */
@@ -101,6 +114,9 @@ pre, pre > code.sourceCode { white-space: pre-wrap !important; }
 img { max-width: 100%; max-height: 95vh; object-fit: contain; }
 `
 
+const OPENING = 'opening-text'
+const EMPTY_HEADING = new RegExp(`<section id="${OPENING}"[^<>]*>\\s*<h6[^<>]*></h6>\\s*</section>\\s*`)
+
 type Rewrite = (text: string, isRightToLeft: boolean) => string
 
 /** The files in an archive of each format, by the end of their path, and what has to change in them. */
@@ -110,7 +126,9 @@ const FINISHING: Readonly<Record<string, readonly (readonly [path: RegExp, Rewri
     [
       /\.xhtml$/,
       (text, isRightToLeft) =>
-        withSingleAnchors(isRightToLeft ? text.replace('<body', '<body dir="rtl"') : text),
+        withSingleAnchors(
+          (isRightToLeft ? text.replace('<body', '<body dir="rtl"') : text).replace(EMPTY_HEADING, ''),
+        ),
     ],
     [/\.css$/, (text) => text + FITTING_PAGES],
   ],
