@@ -95,6 +95,8 @@ export interface DocumentDiskStatus {
   readonly diskConflict: boolean
   /** The version on disk that the text is based on. */
   readonly originSha256: string | null
+  /** When the text was changed last. */
+  readonly changedAtMs: number
 }
 
 export interface OpenFileOptions {
@@ -115,6 +117,8 @@ export interface DocumentOpenedPayload {
   readonly options?: OpenFileOptions
   /** Documents whose tabs this one replaces. */
   readonly replacedDocumentIds?: readonly string[]
+  /** When a text from before was changed last, of which the file has another version now. */
+  readonly keptSinceMs?: number
   /** Its tab stands before that of this document; otherwise it is the last. */
   readonly nextDocumentId?: string
 }

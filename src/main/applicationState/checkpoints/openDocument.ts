@@ -313,7 +313,7 @@ export function observed(document: OpenDocument, version: DocumentSnapshot, mark
 }
 
 /** Only an unsaved document can differ from its file. */
-export function diskStatusOf({ snapshot, saved, baseline }: OpenDocument): DocumentDiskStatus {
+export function diskStatusOf({ snapshot, saved, baseline, changedAtMs }: OpenDocument): DocumentDiskStatus {
   const isUnsavedFile = snapshot.resource.kind === 'file' && snapshot.content.kind === 'recovery'
   const originSha256 = baseline?.exists ? baseline.rawSha256 : null
   return {
@@ -321,6 +321,7 @@ export function diskStatusOf({ snapshot, saved, baseline }: OpenDocument): Docum
     diskMissing: isUnsavedFile && !saved && originSha256 !== null,
     diskConflict: isUnsavedFile && saved !== null && saved.file.rawSha256 !== originSha256,
     originSha256,
+    changedAtMs,
   }
 }
 

@@ -173,8 +173,9 @@ export class WorkingState {
 
 function obstacleInWords(error: unknown): string {
   const reason = failureInWords(error)
-  if (!(error instanceof ProtectedFileError)) return `${t('session.settingsNotWritten')} ${reason}`
-  return t('session.fileUnreadable', { path: error.pathname, reason })
+  const isOfFile = error instanceof ProtectedFileError && error.reason !== 'unreadable'
+  if (isOfFile) return t('session.fileUnreadable', { path: error.pathname, reason })
+  return `${t('session.settingsNotWritten')} ${reason}`
 }
 
 export function failed(reason: CheckpointFailure): CheckpointResult {

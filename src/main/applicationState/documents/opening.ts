@@ -208,7 +208,9 @@ export class DocumentOpening {
       const { markdown } = restored.content
       const isStored = await this.#add(window, renewed, markdown, restored.content)
       window.editor.addToOpenedFiles(resource.location)
+      const hasChanged = this.#hasChangedOnDisk(window, renewed.id)
       window.push('lv::state::document-opened', {
+        ...(hasChanged && { keptSinceMs: record.changedAtMs ?? record.updatedAtMs }),
         document: this.host.service.getDocument(renewed.id),
         markdown,
         contentRevision: record.contentRevision,
@@ -216,8 +218,7 @@ export class DocumentOpening {
         replacedDocumentIds: retired.map(({ id }) => id),
       })
       if (notice) window.push('lv::show-notification', notice)
-      if (this.#hasChangedOnDisk(window, renewed.id))
-        mainEvents.emit('watcher-report-file', window.nativeWindow, resource.location.path)
+      if (hasChanged) mainEvents.emit('watcher-report-file', window.nativeWindow, resource.location.path)
       window.editor.bringToFront()
       return isStored ? 'stored' : 'shown'
     })

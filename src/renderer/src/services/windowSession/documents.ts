@@ -62,10 +62,12 @@ export class SessionDocuments {
     selected,
     options,
     replacedDocumentIds = [],
+    keptSinceMs,
     nextDocumentId,
   }: DocumentOpenedPayload): void {
     if (this.#editor.findTab(document.id)) return
     const tab = this.createTab(document, markdown, contentRevision)
+    tab.keptSinceMs = keptSinceMs
     const { pathname } = tab
     const isPreview = this.#editor.PEEK_OPEN_INTENT(pathname)?.preview ?? options?.preview
     tab.isPreview = this.#preferences.openFilesInPreviewMode && isPreview === true

@@ -120,9 +120,11 @@ class WindowSession {
     this.#editor.tabs = snapshot.documents.flatMap((document) => {
       const body = bodies.get(document.id)
       if (!body) return []
-      const { diskMissing = false, diskConflict = false, originSha256 } = statuses.get(document.id) ?? {}
+      const status = statuses.get(document.id)
+      const { diskMissing = false, diskConflict = false, originSha256 } = status ?? {}
+      const keptSinceMs = diskConflict ? status?.changedAtMs : undefined
       const tab = this.#documents.createTab(document, body.markdown, body.contentRevision)
-      return Object.assign(tab, { diskMissing, diskConflict, originSha256 })
+      return Object.assign(tab, { diskMissing, diskConflict, originSha256, keptSinceMs })
     })
     const { tabs } = this.#editor
     const active = tabs.find(({ id }) => id === snapshot.activeDocumentId) ?? tabs[0]

@@ -2,7 +2,7 @@ import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import type { FileRecord } from '#common/filesystem/watchRecords'
 import { emitter, subscribe } from '../../bus'
 import { documentText } from '../../documentText/textPieces'
-import { t } from '../../i18n'
+import { i18n, t } from '../../i18n'
 import { log } from '../../log'
 import { notification } from '../../notification'
 import { scheduleWindowCheckpoint } from '../sessionActions'
@@ -47,7 +47,8 @@ export function createDiskChanges(
 
   function fileChanged(tab: IFileState, change: DiskVersion): void {
     const { markdown } = change.data
-    const { diskMissing, diskConflict } = tab
+    const { diskMissing, diskConflict, keptSinceMs } = tab
+    tab.keptSinceMs = undefined
     // Some programs delete a file and write it anew. Its text then counts as unsaved, though nobody has typed.
     const isUntouched = tab.isSaved || (diskMissing && tab.markdown === tab.lastSavedMarkdown)
     tab.diskMissing = false
@@ -72,7 +73,7 @@ export function createDiskChanges(
       tab.diskConflict = true
       pushTabNotification({
         tabId: tab.id,
-        msg: t('store.editor.fileChangedOnDisk', { name: tab.filename }),
+        msg: describeChange(tab.filename, change.data, keptSinceMs),
         showConfirm: true,
         exclusiveType: 'file_changed',
         action: (isConfirmed) => {
@@ -155,6 +156,16 @@ function isKnown(
 ) {
   if (lastSavedMarkdown !== undefined) return markdown === lastSavedMarkdown
   return rawBaseline.exists && rawBaseline.rawSha256 === originSha256
+}
+
+/** Of a text that a start has brought back, nobody remembers whether it is older than the file. */
+function describeChange(name: string, { rawBaseline }: LoadedMarkdownFile, keptSinceMs?: number): string {
+  if (keptSinceMs === undefined || !rawBaseline.exists) return t('store.editor.fileChangedOnDisk', { name })
+  const inWords = (time: number) =>
+    new Date(time).toLocaleString(i18n.locale, { dateStyle: 'medium', timeStyle: 'medium' })
+  const isLater = rawBaseline.mtimeMs > keptSinceMs
+  const key = isLater ? 'store.editor.fileWrittenLater' : 'store.editor.fileWrittenEarlier'
+  return t(key, { name, written: inWords(rawBaseline.mtimeMs), changed: inWords(keptSinceMs) })
 }
 
 const withoutFileNotices = ({ notifications }: IFileState) =>

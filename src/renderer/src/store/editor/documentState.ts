@@ -55,6 +55,8 @@ export interface IFileState extends Omit<Mutable<SaveFormat>, 'encoding'> {
   lastSavedMarkdown?: string
   /** Of a text that was unsaved when the window opened: the version on disk that it is based on. */
   originSha256?: string | null
+  /** Of such a text that differs from its file: when it was changed last. */
+  keptSinceMs?: number | undefined
   /** Which version on disk the user has accepted last. */
   acceptedDiskSha256?: string
   /** The tab is on its way into or out of reading mode. */

@@ -130,6 +130,24 @@ test('a file that is back as it was leaves the text that was typed before the st
   expect(tab('b')).toMatchObject({ markdown: 'typed\n', isSaved: false, notifications: [] })
 })
 
+test('of a text that was typed before the start, the first question says whether it is the older one', () => {
+  store.LISTEN_FOR_FILE_CHANGE()
+  store.LISTEN_FOR_CONTENT_CHANGE({ id: 'b', text: documentText(['typed\n']) })
+  Object.assign(tab('b'), {
+    lastSavedMarkdown: undefined,
+    diskConflict: true,
+    keptSinceMs: Date.now() + 1000,
+  })
+  const questions = ['theirs\n', 'other\n'].map((text) => {
+    main.push('lv::update-file', {
+      type: 'change',
+      change: { pathname: '/b.md', data: onDisk(text), mtimeMs: 2 },
+    })
+    return tab('b').notifications[0]?.msg
+  })
+  expect(questions).toEqual([expect.stringContaining('earlier'), expect.stringContaining('has been changed')])
+})
+
 test('a file that is deleted and written anew has not been edited here', () => {
   store.LISTEN_FOR_FILE_CHANGE()
   main.push('lv::update-file', { type: 'unlink', change: { pathname: '/b.md' } })
