@@ -124,11 +124,11 @@ function convert(content: Format, typed: TypedBlock, before?: string): void {
   const { text } = content
   const mark = before === undefined ? null : typedMarkOf(content, typed)
   const caret = content.getCursor()?.end.offset
-  const lost = text.slice(text.length - tailOf(content).length, typed.start)
+  const blanks = partedBlanks(content, typed, tailOf(content))
   const made = replaceBlock(content, typed.state, typed.start, typed)
   const first = made.content ?? made.firstContentInDescendant()
-  if (lost.trim() === '' && lost && first && !typed.after) {
-    first.edit({ start: 0, end: 0, insert: lost })
+  if (first && blanks) {
+    first.edit({ start: 0, end: 0, insert: blanks })
     first.setCursor(0, 0, true)
   }
   const blocks = [typed.before ? made.prev : null, made, typed.after ? made.next : null].filter(isBlock)
@@ -144,6 +144,11 @@ function convert(content: Format, typed: TypedBlock, before?: string): void {
   if (first?.blockName === 'paragraph.content') convertToTask(first)
   if (before !== undefined && made.blockName === 'thematic-break') completeFrontMatter(made)
   if (before !== undefined && made.blockName === 'code-block') rememberMargin(made)
+}
+
+/** The blanks before which Enter has parted a text, as far as they look like those of the mark that was typed there. */
+function partedBlanks({ text }: Format, { start, after }: TypedBlock, tail: string): string {
+  return after ? '' : (/^ */.exec(text.slice(text.length - tail.length, start))?.[0] ?? '')
 }
 
 /** The mark of a list or a quote that has just been typed. */
