@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { lstat, mkdir, readFile, rm, rmdir } from 'node:fs/promises'
-import { tmpdir, userInfo } from 'node:os'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { codedError } from '../filesystem/errors'
 import { writeAtomically } from './atomicWrite'
@@ -11,7 +11,7 @@ import { writeAtomically } from './atomicWrite'
  */
 export function folderElsewhere(userDataPath: string): string {
   const place = process.platform === 'win32' ? tmpdir() : '/var/tmp'
-  const name = createHash('sha256').update(`${userInfo().username} ${userDataPath}`).digest('hex')
+  const name = createHash('sha256').update(`${process.getuid?.()} ${userDataPath}`).digest('hex')
   return join(place, `quirelle-${name.slice(0, 16)}`)
 }
 
