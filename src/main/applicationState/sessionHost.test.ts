@@ -67,6 +67,8 @@ describe('after a kill', () => {
 
   test('unsaved text of a window that was not opened is offered until it is taken', async () => {
     await type((await start()).page, 'typed')
+    // One window whose records cannot be read hides no other.
+    writeFileSync(join(user.folder, 'userData', 'recovery', '00000000-0000-4000-8000-000000000000'), '')
     for (const name of ['a.md', 'b.md']) {
       const { page } = await start(note(name, name))
       expect(page.initialization?.unsavedElsewhere).toEqual(['Untitled-1'])

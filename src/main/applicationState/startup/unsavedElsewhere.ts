@@ -29,15 +29,17 @@ export class UnsavedElsewhere {
    */
   async search(open: ReadonlySet<string>, mayTidy: boolean): Promise<readonly string[]> {
     const found = new Map<string, readonly string[]>()
-    try {
-      for (const windowId of await this.recovery.listWindows()) {
-        if (open.has(windowId)) continue
+    const unavailable = (error: unknown) => log.warn('Recovery directory unavailable', error)
+    const windowIds = await this.recovery.listWindows().catch(unavailable)
+    for (const windowId of windowIds ?? []) {
+      if (open.has(windowId)) continue
+      try {
         const titles = (await this.#read(windowId, mayTidy)).map(({ document }) => document.title)
         if (titles.length > 0) found.set(windowId, titles)
         else if (mayTidy) await this.recovery.tidy(windowId)
+      } catch (error) {
+        unavailable(error)
       }
-    } catch (error) {
-      log.warn('Recovery directory unavailable', error)
     }
     this.#windowIds = [...found.keys()]
     return [...found.values()].flat()
