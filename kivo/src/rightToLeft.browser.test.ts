@@ -38,7 +38,7 @@ test.each([
     const formula = root.querySelector('.katex-html') ?? root
     expect(placeOf(formula, '5').left).toBeLessThan(placeOf(formula, '2').left)
     expect(shown('a').left).toBeLessThan(shown(';').left)
-    expect(shown('f').left).toBeLessThan(shown('f(x)').right - 20)
+    expect(shown('f').left).toBeLessThan(shown(');').left)
     const box = root.querySelector('input')?.getBoundingClientRect()
     const gap = (box?.left ?? 0) - shown('משימה').right
     expect(gap).toBeGreaterThanOrEqual(0)

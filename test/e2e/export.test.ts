@@ -101,18 +101,16 @@ interface Word {
   readonly page: number
   readonly left: number
   readonly right: number
-  readonly height: number
+  readonly top: number
 }
 
 /** The words of a PDF and their places, in millimetres. */
 function readPdf(file: string): Word[] {
   const { stdout } = spawnSync('pdftotext', ['-bbox', file, '-'], { encoding: 'utf8' })
   return stdout.split('<page ').flatMap((page, number) =>
-    Array.from(page.matchAll(/<word xMin="(.+?)" yMin="(.+?)" xMax="(.+?)" yMax="(.+?)">(.*?)</g), (word) => {
-      const [left = 0, top = 0, right = 0, bottom = 0] = word
-        .slice(1, 5)
-        .map((points) => (+points * 25.4) / 72)
-      return { text: word[5] ?? '', page: number, left, right, height: bottom - top }
+    Array.from(page.matchAll(/<word xMin="(.+?)" yMin="(.+?)" xMax="(.+?)" .*?>(.*?)</g), (word) => {
+      const [left = 0, top = 0, right = 0] = word.slice(1, 4).map((points) => (+points * 25.4) / 72)
+      return { text: word[4] ?? '', page: number, left, right, top }
     }),
   )
 }
@@ -168,6 +166,8 @@ test.runIf(spawnSync('pdftotext').error === undefined)('an untitled document fit
     expect(words.filter((word) => word.page === number).length, `page ${number}`).toBeGreaterThan(2)
   expect(Math.min(...words.map(({ left }) => left))).toBeCloseTo(30, 0)
   expect(Math.max(...words.map(({ right }) => right))).toBeLessThan(190)
-  // Sixteen pixels, whatever is wider than the page.
-  expect(words.find(({ text }) => text === 'maxLength')?.height).toBeGreaterThan(4)
+  // Lines of 24 pixels, whatever is wider than the page.
+  const lines = new Set(words.flatMap(({ text, top }) => (text === 'description.' ? [top] : [])))
+  const [first = 0, second = 0] = lines
+  expect(second - first).toBeCloseTo(6.35, 1)
 })

@@ -9,7 +9,7 @@ beforeAll(() => {
 })
 
 const TABLE = `
-| Option | Type | Default | Description |
+| Option | Format | Default | Description |
 |---|---|---|---|
 | \`maxLength\` | boolean | 30000 | ${'a long description '.repeat(20)} |
 | b | b | b | ${'address'.repeat(30)} |`
