@@ -89,7 +89,7 @@ test.each<[string, readonly Step[], string]>([
   ['- [ ] \n\n  |a\n  ---\n\nb', ['"<div>" Control+End'], '- [ ] \n\n  <div>a\n  ---\n\nb|'],
   ['<!-- a\n\n# b -->|\n\nc', ['Backspace Control+End'], '\\<!-- a\n\n# b --\n\nc|'],
   ['<!-- a\n\n# b|', ['ArrowDown "x"'], '\\<!-- a\n\n# b\n\nx|'],
-  ['<!-- x\n\n<!-- y -->|\n\nb', ['Control+Home Backspace Control+End'], '\\<!-- x\n\n<!-- y -->\n\nb|'],
+  ['<!-- x\n\n<!-- y -->|\n\nb', ['Control+Home Backspace Control+End'], '\\<!-- x\n\n\\<!-- y -->\n\nb|'],
   ['-<div>\nx\n\nb|', [replaceAll('-', '- ')], '- <div>\n  x\n\nb|'],
   ['- [ ] -<div>\n  x\n\nb|', [replaceAll('-', '- ')], '- [ ] \n  - <div>\n    x\n\nb|'],
   ['$$\na\n\nb|\n$$', [convert('reset-to-paragraph')], 'a|\n\nb'],
