@@ -1,23 +1,16 @@
 import { unescape as decode } from 'node:querystring'
 import { type Attributes, type Element, NO_ATTRIBUTES } from '#common/pandocTree'
 import { withKnownCommands } from './formulas'
+import { isHarmlessFormula, ORG_CODE } from './harmlessFormula'
 import { type DocumentTree, mapLists } from './tree'
 
 /** What the HTML export lets through too. */
 const LINK = /^(?:(?:ftps?|https?|mailto|tel|callto|cid|xmpp|file):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i
-/** TeX that reads or writes files, or that puts the name of such a command together. */
-const TEX_COMMANDS =
-  'input include openin openout read write filecontents special pdf directlua latelua ' +
-  'csname catcode makeatletter scantokens explsyntaxon'
-const TEX_WITH_FILES = new RegExp(
-  String.raw`\\(?:begin\s*\{)?[a-z@]*(?:${TEX_COMMANDS.replaceAll(' ', '|')})|\\begin(?!\s*\{[a-z]+\*?\})|\^\^|^[^\S\r\n\u2028\u2029]*#`,
-  'im',
-)
 /** Lines that mean something in the code of Org too, unless a comma stands before them. */
 const ORG_LINE = /^([ \t]*)(?=,*(?:\*|#\+))/gm
 /** Where a text could begin to run code or to take in a page, in the middle of a line and even in code. */
 const ORDERS: Readonly<Record<string, RegExp>> = {
-  org: /@(?=@)|\b(?:elisp|shell)(?=[:+])|\b(?:src|call)(?=_\w+[[({])|%%(?=\()/gi,
+  org: ORG_CODE,
   mediawiki: /\{(?=\{)/g,
 }
 /** In text, Org takes them for TeX. */
@@ -83,7 +76,7 @@ function harmlessElement(element: Element, target: string): Element | readonly E
       return { t: element.t, c: [attributes(element.c[0], target), element.c[1]] }
     case 'Math': {
       const formula = withKnownCommands(element.c[1], target)
-      return TEX_WITH_FILES.test(formula)
+      return !isHarmlessFormula(formula, target)
         ? { t: 'Code', c: [NO_ATTRIBUTES, onOneLine(formula)] }
         : { t: 'Math', c: [element.c[0], withPlainLines(formula).replace(/\n\s+/g, '\n')] }
     }

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { isHarmlessFormula } from './harmlessFormula'
+
+test.each([
+  String.raw`\input{f}`,
+  String.raw`\newcommand\csuse[2]{x}\csuse{input}{f}`,
+  String.raw`\left(\def\UseName#1#2{x}y\right)\UseName{input}{f}`,
+  String.raw`\text{\verb|\csuse{input}{f}|}`,
+  String.raw`\letcs\x{input}\x f`,
+  '^^5cinput f',
+  String.raw`\begin{input}{f}\end{input}`,
+  String.raw`\begin{filecontents}a\end{filecontents}`,
+  String.raw`\def\x{input}\begin{\x}`,
+  // Whoever takes the one behind the other puts a name of its own there.
+  String.raw`\newcommand\x\begin{matrix}a\end{matrix}\x{input}{f}`,
+  String.raw`\def\x#1#2#3{#1{#3}}\x\begin{matrix}{input}`,
+  String.raw`\let\x\begin{matrix}a\end{matrix}\x{input}{f}`,
+  String.raw`a$\def\frac#1#2{#1{#2}}$b`,
+  String.raw`\a{input}{f}`,
+  String.raw`\catcode 47=0 /input f`,
+  'a\n#+include: f',
+])('a program that compiles %s would not do what its window shows', (formula) => {
+  for (const target of ['latex', 'org', 'rst', 'mediawiki', 'textile'])
+    expect(isHarmlessFormula(formula, target), target).toBe(false)
+})
+
+test.each([
+  ['org', String.raw`a\) src_sh[:results raw]{ls} \(b`],
+  ['org', 'a\n* b'],
+  ['rst', 'a` :raw:`b'],
+  ['mediawiki', 'a</math>{{b}}<math>c'],
+])('in %s no text follows from %j', (target, formula) => {
+  expect(isHarmlessFormula(formula, target)).toBe(false)
+})
+
+test.each([
+  String.raw`\frac{-b \pm \sqrt{b^2 - 4ac}}{2a} \quad \sqrt[3]{x} \; \binom{n}{k} \cfrac{1}{1+\cfrac{1}{x}}`,
+  String.raw`\sum_{i=1}^{n} i \cdot \prod_{k \ge 1} \int\limits_0^\infty e^{-x}\,\mathrm{d}x \oint_C \lim_{x\to 0}`,
+  String.raw`\begin{pmatrix} a & b \\ c & d \end{pmatrix} \left[\begin{array}{c|c} 1 & 2 \\ \hline 3 & 4 \end{array}\right]`,
+  String.raw`|x| = \begin{cases} x & \text{if } x \geq 0 \\ -x & \text{otherwise} \end{cases}`,
+  String.raw`\begin{align*} a &= b \label{x} \\ &\le c \tag{1} \end{align*}`,
+  String.raw`\begin{aligned} \nabla \times \vec{E} &= -\frac{\partial \vec{B}}{\partial t} \nonumber \end{aligned}`,
+  String.raw`\forall \varepsilon > 0 \; \exists \delta \in \mathbb{R} : x \mapsto f(x) \implies A \subseteq B \cup \emptyset`,
+  String.raw`\hat{x} \bar{y} \tilde{z} \dot{a} \ddot{b} \overline{AB} \underbrace{a+b}_{n} \overset{!}{=} \stackrel{d}{\to}`,
+  String.raw`\mathcal{L} \mathfrak{g} \mathbf{x} \boldsymbol{\theta} \operatorname{rank} \operatorname*{arg\,max} \max_x`,
+  String.raw`\left\lVert x \right\rVert \langle u, v \rangle \lfloor x \rfloor \big( \Bigl[ \Bigr] \bigg\} \ldots \cdots \vdots \ddots`,
+  String.raw`A \xrightarrow[b]{a} B \hookrightarrow C \Leftrightarrow D \quad \color{red} x \textcolor{blue}{y} \cancel{z} \boxed{w}`,
+  String.raw`\newcommand{\norm}[1]{\left\lVert #1 \right\rVert} \norm{x}`,
+  String.raw`\def\arraystretch{1.5}\begin{array}{c} a \\ b \end{array}`,
+  String.raw`50\% \& \{a, b\} \$ \# \_ \text{für $x$ und \textbf{alle}} \! \: \> \ \phantom{x} \hspace{1em} \rule{1em}{1pt}`,
+])('%s goes out as it is', (formula) => {
+  for (const target of ['latex', 'org', 'rst', 'mediawiki', 'textile', 'docx'])
+    expect(isHarmlessFormula(formula, target), target).toBe(true)
+})

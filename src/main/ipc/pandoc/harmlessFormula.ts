@@ -1,0 +1,46 @@
+import { FORMULA_COMMANDS, FORMULA_ENVIRONMENTS } from './formulaCommands'
+
+const COMMAND = /\\(?:(?:begin|end)\s*\{([^{}]*)\}|([a-z]+)|[^a-z])/gi
+const DEFINITION = /\\(?:def|(?:re|provide)?(?:newc|c)ommand)(?![a-z])/g
+/** Gives a name to a text, and does nothing with what follows that name. */
+const PLAIN_DEFINITION = new RegExp(
+  String.raw`${DEFINITION.source}\*?\s*(?:\{\s*\\[a-zA-Z]+\s*\}|\\[a-zA-Z]+)\s*\{`,
+  'g',
+)
+/** Where Org could begin to run code, also in a formula. */
+export const ORG_CODE = /@(?=@)|\b(?:elisp|shell)(?=[:+])|\b(?:src|call)(?=_\w+[[({])|%%(?=\()/gi
+
+/** The formats whose formulas go to LaTeX or another program as they are, and what a formula would end with there. */
+const ENDS: Readonly<Record<string, RegExp>> = {
+  latex: /(?!)/,
+  mediawiki: /<\s*\//,
+  org: /\\[)\]]|\n\*+\s/,
+  rst: /`/,
+  textile: /<\s*\//,
+}
+
+/**
+ * Whether a formula reads and writes no files when it is compiled. That the window can draw it proves nothing: there its
+ * names may mean something else.
+ */
+export function isHarmlessFormula(formula: string, target: string): boolean {
+  const end = ENDS[target]
+  if (!end) return true
+  if (end.test(formula) || (target === 'org' && formula.search(ORG_CODE) >= 0)) return false
+  // Another way to write a sign, and lines that begin like an order.
+  if (formula.includes('^^') || /^[^\S\r\n\u2028\u2029]*#/m.test(formula)) return false
+  for (const [, environment, name] of formula.matchAll(COMMAND)) {
+    if (environment !== undefined && !FORMULA_ENVIRONMENTS.has(environment.replace(/\*$/, ''))) return false
+    if (name !== undefined && !FORMULA_COMMANDS.has(name)) return false
+  }
+  return !mayMoveNames(formula)
+}
+
+/** Whether a definition of its own could put another name behind a `\begin`, here or in a later formula. */
+function mayMoveNames(formula: string): boolean {
+  const definitions = formula.match(DEFINITION)?.length ?? 0
+  if (definitions === 0) return false
+  const hasParameters = formula.replace(/\\[^a-z]/gi, '').includes('#')
+  if (hasParameters) return /\\begin|\$|\\[()[\]]/.test(formula)
+  return formula.includes('\\begin') && formula.match(PLAIN_DEFINITION)?.length !== definitions
+}
