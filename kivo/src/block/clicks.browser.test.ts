@@ -63,7 +63,7 @@ function beside(selector: string, side: 'left' | 'right'): Point {
 test.each([
   ['- one\n- two', 'li', 'right', 'one|'],
   ['1. one\n   > two\n2. three', 'blockquote', 'right', 'two|'],
-  ['> - [ ] one', 'li', 'left', '|one'],
+  ['> - [ ] it', 'li', 'left', '|it'],
   [TABLE, 'tr', 'right', 'b|'],
   [TABLE, 'tr:last-child', 'right', 'd|'],
   [TABLE, 'tr:last-child', 'left', '|c'],
@@ -88,6 +88,16 @@ test('so does one in a document that reads from the right', async () => {
   await frames()
   await click(beside('li', 'left'))
   expect(textWithCaret(page.kivo)).toBe('אב|')
+})
+
+test('a click beside a line that wraps stays on it', async () => {
+  page = new TestPage(`|above\n\n- ${'word '.repeat(30)}end`)
+  page.kivo.domNode.style.width = '200px'
+  await frames()
+  const { right } = page.kivo.domNode.getBoundingClientRect()
+  await click([right - 1, pointAt(page.kivo, 'word', 0)[1]])
+  await page.press('Home "x"')
+  expect(textWithCaret(page.kivo)).toMatch(/^x\|word/)
 })
 
 test('a drag that begins beside a line selects from its end', async () => {

@@ -4,6 +4,7 @@ import { findContentDOM, getNodeAndOffset } from '../inline/pagePosition'
 import { getBlock } from '../page/getBlock'
 import { isRightToLeft } from '../utils/dom'
 import { lineBounds } from '../utils/range'
+import { caretRects, showAtLineEnd } from './cursorCoords'
 import { placeAtPoint } from './dom'
 import { LEAST_DRAG } from './dragFromMarks'
 import { caretBesideMarks } from './hiddenMarks'
@@ -39,7 +40,9 @@ export function leadClicksIntoText(kivo: Engine): void {
     if (!press || press.isSettled) return
     press.isSettled = true
     const { block, offset } = press.place
-    if (kivo.isBlockInDocument(block) && kivo.hasFocus()) block.setCursor(offset, offset, true)
+    if (!kivo.isBlockInDocument(block) || !kivo.hasFocus()) return
+    block.setCursor(offset, offset, true)
+    showOnLine(press.y)
   }
   /** The browser drags from where it had its caret. */
   const extend = (): void => {
@@ -96,6 +99,13 @@ export function leadClicksIntoText(kivo: Engine): void {
   )
 }
 
+/** Where a line wraps, its end and the start of the next one are one place. */
+function showOnLine(y: number): void {
+  const selection = document.getSelection()
+  const [end, start] = selection?.rangeCount ? caretRects(selection.getRangeAt(0)) : []
+  if (selection && end && start && y < end.bottom) showAtLineEnd(selection)
+}
+
 /** The place in an element's texts that is nearest to a point of the window. */
 function placeBeside(element: Element, x: number, y: number): SelectionEndpoint | null {
   const text = nearestText(element, x, y)
@@ -108,16 +118,19 @@ function placeBeside(element: Element, x: number, y: number): SelectionEndpoint 
     const shown = preview.getBoundingClientRect()
     return endpoint(x < shown.left + shown.width / 2 ? 0 : block.text.length)
   }
-  const place = placeAtPoint(document, within(x, left, right), within(y, top, bottom))
+  const height = within(y, top, bottom, 1)
+  // Beside a picture there is a place for the caret, of a pixel.
+  const besidePlace = within(x, left, right, 2)
+  const isPicture = document.elementFromPoint(besidePlace, height)?.closest(`.${CLASS_NAMES.PK_INLINE_IMAGE}`)
+  const place = placeAtPoint(document, isPicture ? besidePlace : within(x, left, right, 1), height)
   if (place?.block === block)
     return endpoint(Math.max(caretBesideMarks(block, place.offset), block.firstPlace))
   const isAtStart = x < left !== isRightToLeft(text)
   return endpoint(isAtStart ? block.firstPlace : block.text.length)
 }
 
-/** Beside a picture there is a place for the caret, of a pixel. */
-const within = (value: number, start: number, end: number): number =>
-  Math.min(Math.max(value, start + 2), end - 2)
+const within = (value: number, start: number, end: number, inset: number): number =>
+  Math.min(Math.max(value, start + inset), end - inset)
 
 /** Above all the height counts: cells stand side by side. */
 function nearestText(element: Element, x: number, y: number): Element | null {
