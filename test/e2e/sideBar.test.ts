@@ -114,6 +114,10 @@ describe('the tree', () => {
     await page.keyboard.type(' more')
     await page.keyboard.press('Control+s')
     await eventually(() => read('keys.md')).toBe('one\n\ntwo more\n')
+    await row('keys.md').click()
+    await page.waitForSelector('.project-tree:focus')
+    await page.keyboard.press('Control+Tab')
+    await page.waitForSelector('[contenteditable=true]:focus')
   })
 
   test('leaves the keyboard to a file that is opened from elsewhere', async () => {
