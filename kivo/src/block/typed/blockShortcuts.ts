@@ -134,7 +134,9 @@ function convert(content: Format, typed: TypedBlock, before?: string): void {
   const blocks = [typed.before ? made.prev : null, made, typed.after ? made.next : null].filter(isBlock)
   // A line directly below a link definition would move away from it.
   const isMore = host.name === 'setext-heading' || (host.name === 'paragraph' && host.meta)
-  const isDivided = blocks.length > 1 || typed.state.name === 'setext-heading' || isMore
+  // The first letter behind ">" or ">>>" has made the quote, and may have been one too many.
+  const isByLetter = typed.state.name === 'block-quote' && text.slice(typed.start).trim() !== ''
+  const isDivided = blocks.length > 1 || typed.state.name === 'setext-heading' || isMore || isByLetter
   if (first && isDivided && before !== undefined && caret !== undefined && 'text' in host)
     rememberDivided(first, blocks, { ...host, text: before }, caret - (text.length - before.length))
   else if (first && before !== undefined && isListBlock(made))

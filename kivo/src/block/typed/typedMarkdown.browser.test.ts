@@ -132,7 +132,12 @@ test.each([
     '```\naa\n```\n\nb¦',
   ],
   ['of an input method', '"```" Enter "a" Enter <```の> Backspace Enter "b"', '```\na\n```\n\nb¦'],
-])('the end of a source is one when what was too much has been taken back: %s', async (_, keys, saved) => {
+  [
+    'a quote between fences',
+    '">>>x" Backspace Enter "a" Enter ">>>>" Backspace Enter "b"',
+    '>>>\na\n>>>\n\nb¦',
+  ],
+])('a line is what it says when what was too much has been taken back: %s', async (_, keys, saved) => {
   expect(await press(keys, '¦', OPTIONS)).toBe(saved)
 })
 
