@@ -135,6 +135,8 @@ describe('the tree', () => {
     await page.keyboard.press('Control+s')
     await eventually(() => read('elsewhere.md')).toBe('opened here\n')
     await page.keyboard.press('Control+w')
+    // As it goes, the rows below move up.
+    await page.locator('.opened-file', { hasText: 'elsewhere.md' }).waitFor({ state: 'detached' })
   })
 
   test('takes unsaved text along through a rename, a cut and a drag', async () => {
