@@ -61,7 +61,7 @@ export async function openPandocFile(
     const read = await (text ? toTree(parameters, { text, longestOutput }) : toTree([...parameters, path]))
     const { pictures, refused } =
       file && extension !== '.html'
-        ? await storePictures(await apart.run('unpackedPictures', read.output, file), imageFolder)
+        ? await storePictures(await apart.run('unpackedPictures', read.output, file), imageFolder, path)
         : { pictures: await findPictures(await apart.run('picturesIn', read.output), path), refused: [] }
     const tree = await apart.run('importedTree', read.output, pictures, extension)
     const { output } = await fromTree(tree, ['-t', await markdownWriter(), '--wrap=none'])
@@ -80,15 +80,36 @@ export async function openPandocFile(
 }
 
 /** Puts the pictures that a document holds below `imageFolder`, and returns their new addresses by the old ones. */
-async function storePictures(unpacked: Awaited<ReturnType<Work['unpackedPictures']>>, imageFolder: string) {
+async function storePictures(
+  unpacked: Awaited<ReturnType<Work['unpackedPictures']>>,
+  imageFolder: string,
+  source: string,
+) {
   // biome-ignore lint/suspicious/noTemplateCurlyInString: the user's placeholder, for a document that has no name yet
   const folder = join(imageFolder.replaceAll('${filename}', ''), unpacked.folder)
-  const pictures = new Map<string, string>()
+  const pictures = await findLinkedPictures(unpacked.linked, source)
   for (const { addresses, type, bytes } of unpacked.pictures) {
     const name = await unhurriedDisk.storePicture(folder, { address: addresses[0], type, bytes })
     for (const address of addresses) pictures.set(address, asAddress(join(folder, name)))
   }
   return { pictures, refused: unpacked.refused }
+}
+
+/** OpenDocument files count from inside of themselves, and Word writes whole addresses. */
+async function findLinkedPictures(
+  addresses: readonly string[],
+  source: string,
+): Promise<Map<string, string>> {
+  const isInside = extname(source).toLowerCase() === '.odt'
+  const names = addresses.map((address) => {
+    const path = address.replace(/^file:\/\/\/(?=[a-z]:)|^file:\/\/(?=\/[^/])/i, '')
+    return [address, isInside ? path.replace(/^\.\.\//, '') : path] as const
+  })
+  const found = await findPictures(
+    names.map(([, name]) => name).filter((name) => !/^[a-z][a-z\d+.-]+:/i.test(name)),
+    source,
+  )
+  return new Map(names.map(([address, name]) => [address, found.get(name) ?? name]))
 }
 
 /** A document without a file cannot name pictures by the way from its folder: those beside the source get whole paths. */

@@ -2,6 +2,7 @@ import { isUtf8 } from 'node:buffer'
 import { decodeHtml } from '../network/decodeHtml'
 import { asBuffer, filesIn, withRewritten } from './archive'
 import { withShownFormulas } from './importedFormulas'
+import { withLinkedPictures, withMarkedPictures } from './linkedPictures'
 import { olderTree } from './olderTree'
 import { withPictureAddresses } from './pictures'
 import { withPlainText } from './plainText'
@@ -23,10 +24,26 @@ const LONGEST_TEXT = 64 * 1024 ** 2
 export function readableText(file: Uint8Array, extension: string): Uint8Array | null {
   const content = asBuffer(file)
   const unwrapped = UNWRAPPED[extension]
-  if (unwrapped) return withRewritten(content, ...unwrapped, LONGEST_TEXT)
+  if (unwrapped) {
+    const [path, unwrap] = unwrapped
+    const links = extension === '.docx' ? relationshipsOf(content) : ''
+    return withRewritten(
+      content,
+      path,
+      (xml) => unwrap(links ? withMarkedPictures(xml, links) : xml),
+      LONGEST_TEXT,
+    )
+  }
   if (content.length > LONGEST_TEXT) return null
   const page = isUtf8(content) ? content.toString() : decodeHtml(content, '', 'windows-1252')
   return Buffer.from(unwrappedPage(page))
+}
+
+/** The addresses that a Word text names, when some are outside of the file. */
+function relationshipsOf(content: Buffer): string {
+  const file = filesIn(content).get('word/_rels/document.xml.rels')
+  const text = file && file.size <= LONGEST_TEXT ? (file.read()?.toString() ?? '') : ''
+  return text.includes('TargetMode="External"') ? text : ''
 }
 
 /** Where the comments of reviewers are, which pandoc leaves out, and how each begins. */
@@ -44,7 +61,7 @@ export function countComments(file: Uint8Array, extension: string): number {
 
 /** What pandoc has read of a file, as it is to write it, with its pictures at these addresses. */
 export function importedTree(read: string, pictures: ReadonlyMap<string, string>, extension: string): string {
-  const document = withoutWrappers(withPictureAddresses(JSON.parse(read), pictures))
+  const document = withoutWrappers(withPictureAddresses(withLinkedPictures(JSON.parse(read)), pictures))
   const shown = withShownFormulas(document, extension === '.odt')
   return JSON.stringify(olderTree(withReadableParts(withPlainText(shown))))
 }

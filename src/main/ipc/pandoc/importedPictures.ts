@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { unescape as decode } from 'node:querystring'
 import { imageType } from '../../filesystem/imageType'
 import { type ArchivedFile, asBuffer, filesIn } from './archive'
+import { withLinkedPictures } from './linkedPictures'
 import { addressesOfPictures } from './pictures'
 
 /** Pictures are packed already: what grows much more than this was made to fill the disk. */
@@ -22,6 +23,8 @@ interface UnpackedPictures {
   readonly pictures: readonly UnpackedPicture[]
   /** Addresses of pictures that were too large or damaged. */
   readonly refused: readonly string[]
+  /** Addresses of those that are not in the file. */
+  readonly linked: readonly string[]
 }
 
 /** The pictures that a document holds, each once, whatever its names are. */
@@ -39,9 +42,13 @@ export function unpackedPictures(read: string, file: Uint8Array): UnpackedPictur
     return type ? { addresses: [address] as [string, ...string[]], type, bytes } : null
   }
   const unpacked = new Map<string, ReturnType<typeof unpack>>()
+  const linked: string[] = []
   for (const address of picturesIn(read)) {
     const file = files.get(decode(address))
-    if (!file) continue
+    if (!file) {
+      linked.push(address)
+      continue
+    }
     if (unpacked.has(file.id)) unpacked.get(file.id)?.addresses.push(address)
     else unpacked.set(file.id, unpack(address, file))
   }
@@ -49,8 +56,10 @@ export function unpackedPictures(read: string, file: Uint8Array): UnpackedPictur
     folder: createHash('sha1').update(archive).digest('hex').slice(0, 12),
     pictures: [...unpacked.values()].filter((picture) => picture !== null),
     refused,
+    linked,
   }
 }
 
 /** Their addresses in a document that pandoc has read. */
-export const picturesIn = (read: string): readonly string[] => addressesOfPictures(JSON.parse(read))
+export const picturesIn = (read: string): readonly string[] =>
+  addressesOfPictures(withLinkedPictures(JSON.parse(read)))

@@ -154,6 +154,26 @@ describe('the installed pandoc', () => {
     expect(await importFile(path)).toEqual({ markdown, warning: '' })
   })
 
+  test.each([
+    ['docx', /^word\/document\.xml$/, /<a:blip r:embed="[^"]*"/, '<a:blip r:link="rId99"'],
+    ['odt', /^content\.xml$/, /xlink:href="Pictures[^"]*"/, 'xlink:href="../img/%C3%A9%20b.png"'],
+  ])('finds the pictures that .%s links', async (format, part, picture, link) => {
+    const path = join(folder, `a.${format}`)
+    const linked = join(folder, 'img', 'é b.png')
+    mkdirSync(join(folder, 'img'))
+    writeFileSync(linked, readFileSync(LOGO))
+    await fromTree((await read(`a ![](<${LOGO}>) b`)).document, ['-t', format, '-o', path])
+    const target = `<Relationship Id="rId99" Target="file://${encodeURI(linked)}" TargetMode="External" /></Relationships>`
+    const withLink = withRewritten(readFileSync(path), part, (xml) => xml.replace(picture, link))
+    const file = withRewritten(withLink, /^word\/_rels\/document\.xml\.rels$/, (xml) =>
+      xml.replace('</Relationships>', target),
+    )
+    writeFileSync(path, file)
+    const { markdown } = await importFile(path)
+    const [, address = ''] = /^a (?:!\[.*]\(|<img src=")([^")]+).* b\n$/.exec(markdown) ?? []
+    expect(decodeURI(address)).toBe(linked)
+  })
+
   test('refuses a small file that becomes an endless text', async () => {
     const path = join(folder, 'a.docx')
     await fromTree((await read('Start')).document, ['-t', 'docx', '-o', path])
@@ -177,6 +197,11 @@ describe('the installed pandoc', () => {
       'every picture of a figure and its caption once',
       '<figure><img src="a.png" alt="b"><img src="c.png" alt="d"><figcaption>e</figcaption></figure><div><img src="f.png" alt="g h"><p>g h</p></div>',
       /^!\[b]\(a.png\)!\[d]\(c.png\)\n\ne\n\n!\[]\(f.png\)\n\ng h\n$/,
+    ],
+    [
+      'tasks',
+      '<ul><li><input type="checkbox" checked="" disabled=""> a</li><li><label><input disabled type=checkbox>b</label></li></ul>',
+      /^- +\[x] a\n- +\[ ] b\n$/,
     ],
     [
       'rows with characters that take no room',

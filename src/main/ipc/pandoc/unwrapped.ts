@@ -184,12 +184,13 @@ const ATTRIBUTES = {
   id: /\sid\s*=\s*["']([^"']*)/i,
   target: /\shref\s*=\s*["']#([^"']*)/i,
 }
+const CHECKBOX = /^<input\s(?:[^<>]*\s)?type\s*=\s*["']?checkbox/i
 /** Pandoc reads a note in these only. */
 const NOTES = ['aside', 'div', 'p', 'section']
 
 /**
- * A page of the web or of a book without what would make pandoc leave out texts: figures, title pages, and marks and notes
- * that do not find one another in the same page.
+ * A page of the web or of a book without what would make pandoc leave out texts: figures, title pages, boxes of tasks, and
+ * marks and notes that do not find one another in the same page.
  */
 export function unwrappedPage(page: string): string {
   const read = (attributes: string, name: keyof typeof ATTRIBUTES) =>
@@ -204,6 +205,8 @@ export function unwrappedPage(page: string): string {
   }
   return page.replace(PAGE_TAG, (tag: string, slash: string, name: string, attributes: string) => {
     if (/^fig(?:ure|caption)$/i.test(name)) return `<${slash}div>`
+    // Pandoc has these characters for the boxes of tasks.
+    if (CHECKBOX.test(tag)) return /\schecked(?=[\s=/>])/i.test(tag) ? '☒ ' : '☐ '
     const type = read(attributes, 'type')
     const id = read(attributes, /\bnoteref\b/.test(type) ? 'target' : 'id')
     const isKept = !type || /\btoc\b/.test(type) || (id !== '' && notes.has(id) && marked.has(id))
