@@ -58,6 +58,8 @@ keyRules('Enter', [
   ['rule', '-|--', '---\n\n|'],
   ['start of a rule', '|---', '|---'],
   ['source of an image', '![a](b|c)d', '![a](bc)\n\n|d'],
+  ['last blank of a formula', '$$ x^2| $$ (3)', '$$ x^2 $$\n\n| (3)'],
+  ['first blank of a link', 'a [ |b](c)', 'a \n\n|[ b](c)'],
   ['line below a break', 'a\\\n|b', 'a\n\n|b'],
   ['line of an item below a break', '- a\\\n  |b', '- a\n- |b'],
 ])
@@ -97,6 +99,7 @@ keyRules('Backspace', [
   ['all text of the inner format', '**a *|b|* c**', '**a | c**'],
   ['a word of a format', '**a |b|**', '**a |**'],
   ['all text of a link in a heading', '# a [|b|](c)', '# a |'],
+  ['last letter of a formula', 'a $$ x| $$ b', 'a | b'],
   ['last letter of a format', 'a <sub>b|</sub>', 'a |'],
   ['first word of a format', 'a **b| c** d', 'a | **c** d'],
   ['first word of nested formats', '***|a|* b** c', '| **b** c'],

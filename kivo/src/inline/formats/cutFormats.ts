@@ -106,6 +106,16 @@ function besideMark(tokens: readonly InlineToken[], offset: number): number {
   return offset
 }
 
+/** A place in a format, or beside it if nothing but blanks stands between the two: marks need more than these. */
+function besideBlanks(text: string, tokens: readonly InlineToken[], offset: number): number {
+  let place = offset
+  for (const { range, seen } of formatsAround(tokens, offset)) {
+    if (place < seen.end && !text.slice(place, seen.end).trim()) place = range.end
+    else if (seen.start < place && !text.slice(seen.start, place).trim()) place = range.start
+  }
+  return place
+}
+
 /** The texts before and behind a range. Each keeps the formats that it stands in, and no marks without a text. */
 export function splitText(
   source: FormattedText,
@@ -183,7 +193,9 @@ function splitAt(
   range: SourceRange,
 ): { readonly head: string; readonly tail: string } {
   const whole = withWholeMarks(tokens, range)
-  const [start, end] = [besideMark(tokens, whole.start), besideMark(tokens, whole.end)]
+  const [start, end] = [whole.start, whole.end].map((place) =>
+    besideBlanks(text, tokens, besideMark(tokens, place)),
+  ) as [number, number]
   return {
     head: headOf(text, start, formatsAround(tokens, start)),
     tail: tailOf(text, end, formatsAround(tokens, end)),

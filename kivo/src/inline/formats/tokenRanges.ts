@@ -125,11 +125,24 @@ export function withMarks(tokens: readonly InlineToken[], range: SourceRange): S
   const touched = touchedBy(tokens, range)
   for (const { token, exiting } of tokenEvents(touched, (holder) => isTouching(holder.range, range))) {
     const seen = exiting && token.type !== 'backlash' ? seenOf(token) : null
-    if (!seen || seen.start === seen.end || seen.start < start || seen.end > end) continue
+    if (!seen || !holdsAllOf(token, seen, { start, end })) continue
     start = Math.min(start, token.range.start)
     end = Math.max(end, token.range.end)
   }
   return { start, end }
+}
+
+/** Whether a range holds what is seen of a token, but for blanks at its ends. */
+function holdsAllOf({ raw, range }: InlineToken, seen: SourceRange, held: SourceRange): boolean {
+  const both = overlap(seen, held)
+  const isBlank = (from: number, to: number): boolean =>
+    !raw.slice(from - range.start, to - range.start).trim()
+  return (
+    both !== null &&
+    !isBlank(both.start, both.end) &&
+    isBlank(seen.start, both.start) &&
+    isBlank(both.end, seen.end)
+  )
 }
 
 /**
