@@ -55,6 +55,63 @@ testRandomly(
   },
 )
 
+/** What other programs end their boxes and elements with, right below what these hold. */
+const ENDS = [':::', '</Tabs>', '{% endtab %}', '{{< /tab >}}']
+const HELD = [
+  'text',
+  'text\nmore',
+  '- a',
+  '- a\n- b',
+  '1. a\n2. b',
+  '- a\n  - b',
+  '- a\n\n  b',
+  '> text',
+  '> - a',
+]
+const BEGUN = [
+  ...[
+    '{Enter}- new',
+    '{Enter}- new{Enter}newer{Enter}{Enter}newest',
+    '{Enter}> new',
+    '{Enter}new',
+    '{Enter}',
+  ],
+  ...[
+    '{Enter}{Enter}new',
+    '{Enter}{Tab}new',
+    '{Enter}{Tab}new{Enter}newer',
+    '{Tab}',
+    '{Enter}1. new{Enter}newer',
+  ],
+]
+
+testRandomly(
+  'what is begun, left or nested right above the end of a box leaves that at its place',
+  [1, 2, 3, 4],
+  async (seed) => {
+    const draw = seededNumbers(seed)
+    for (let count = 0; count < 10; count++) {
+      const end = ENDS[draw(ENDS.length)] ?? ''
+      const markdown = `begin\n\n${HELD[draw(HELD.length)]}\n${end}\n\nend\n`
+      const kivo = openEditor(markdown)
+      try {
+        const lines = linesIn(kivo.getState()).filter((line) => !/begin|end|:|</.test(lineOf(line)))
+        const line = lines[draw(lines.length)]
+        const keys = BEGUN[draw(BEGUN.length)] ?? ''
+        if (!line) continue
+        const told = `${keys} behind ${lineOf(line)}\n${markdown}\n${await pressAt(kivo, line, keys)}`
+        // Then somebody goes on elsewhere.
+        await userEvent.keyboard('{Control>}{End}{/Control}')
+        expect(sourceOf(kivo).split('\n'), told).toContain(end)
+        const [record] = kivo.getState().filter((block) => textOf(block).includes(end))
+        expect(textOf(record ?? { name: 'paragraph', text: '' }), told).toContain(end)
+      } finally {
+        kivo.destroy()
+      }
+    }
+  },
+)
+
 testRandomly(
   'an item that is added leaves the others on their level, also for readers that go by columns',
   [1, 2, 3, 4, 801409918],

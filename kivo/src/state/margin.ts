@@ -1,5 +1,4 @@
 import { indentationWidth, indentWithTabs } from '../utils/indentation'
-import { isConflictMark } from '../utils/markdown/conflictMarks'
 
 /**
  * What the lines of a block begin with: the markers of the quotes around it, and the indentation of the lists inside the
@@ -40,20 +39,15 @@ export class Margin {
     return new Margin(this.hasTabs, this.text + marker, column + indentationWidth(marker, column))
   }
 
-  /**
-   * The lines of a text, behind the margin without tabs: how far these indent depends on where they stand. The marks of a
-   * merge conflict stand at the start of their lines, where they go on with the text as well.
-   */
+  /** The lines of a text, behind the margin without tabs: how far these indent depends on where they stand. */
   textLines(text: string): string {
     if (!this.text) return `${text}\n`
     if (!text.includes('\n')) return this.line(text)
-    const [first = '', ...others] = text
+    return text
       .replace(/(?<=\n)[ \t]*\t/g, (tabs) => ' '.repeat(indentationWidth(tabs)))
       .split('\n')
-    return [
-      this.line(first),
-      ...others.map((line) => (isConflictMark(line) ? `${line}\n` : this.line(line))),
-    ].join('')
+      .map((line) => this.line(line))
+      .join('')
   }
 
   /** A text that may hold several lines, each behind the margin and ended. */

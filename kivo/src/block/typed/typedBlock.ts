@@ -99,26 +99,31 @@ function rule({ host, source, before, after, start, read }: Line): TypedBlock | 
   return isRule ? { state: { name: 'thematic-break', text }, before, after, start } : null
 }
 
+/** Whether an item or a quote is begun on an empty line with others below it: it does not take these in. */
+const beginsAbove = (after: string, line: string): boolean => after !== '' && line.trim() === ''
+
 /** In an item or below a text, a word or a number in parentheses is rarely meant as a marker. */
-function list({ text, source, start, before, isInItem, options, read }: Line): TypedBlock | null {
+function list({ text, source, start, before, after, isInItem, options, read }: Line): TypedBlock | null {
   const token = read(source + WORD)
   if (token?.type !== 'list') return null
   if (token.delimiter && (start > 0 || (isInItem && token.start !== 1))) return null
   const [marked = '', mark] = /^ *(\S+) {1,4}/.exec(source) ?? []
   const textStart = start + marked.length
+  const isAlone = beginsAbove(after, text.slice(textStart, start + source.length))
   const items = token.items.map(({ orderMarker: _, ...item }) => item)
   const state = listState({ ...token, loose: options.preferLooseListItem, items }, () => [
-    { name: 'paragraph', text: text.slice(textStart) },
+    { name: 'paragraph', text: isAlone ? '' : text.slice(textStart) },
   ])
-  return { state, before: before.trim(), after: '', start: textStart, mark }
+  return { state, before: before.trim(), after: isAlone ? after : '', start: textStart, mark }
 }
 
 /** A heading stays one in a quote. Of nothing but marks, a fence may be made. */
-function quote({ host, text, source, start, before, options, read }: Line): TypedBlock | null {
+function quote({ host, text, source, start, before, after, options, read }: Line): TypedBlock | null {
   const isMark = options.multilineBlockquote ? /^ *>+$/ : /^ *>$/
   if (read(source)?.type !== 'blockquote' || isMark.test(source)) return null
   const textStart = start + (/^ *> */.exec(source)?.[0].length ?? 0)
-  const quoted = text.slice(textStart)
+  const isAlone = beginsAbove(after, text.slice(textStart, start + source.length))
+  const quoted = isAlone ? '' : text.slice(textStart)
   const inside =
     host.name === 'atx-heading' ? typedBlock(quoted, 0, { host, isInItem: false }, options) : null
   const child: BlockState =
@@ -127,7 +132,8 @@ function quote({ host, text, source, start, before, options, read }: Line): Type
       : inside?.state.name === 'atx-heading'
         ? inside.state
         : { name: 'paragraph', text: quoted }
-  return { state: { name: 'block-quote', children: [child] }, before, after: '', start: textStart, mark: '>' }
+  const state = { name: 'block-quote', children: [child] } as const
+  return { state, before, after: isAlone ? after : '', start: textStart, mark: '>' }
 }
 
 /** The first lines of a text, as far as they begin with the margin of code. */

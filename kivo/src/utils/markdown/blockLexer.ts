@@ -20,6 +20,8 @@ const FIRST_MARK = new RegExp(`^ {0,3}(?:${marksOf(BLOCK_RULES)})`, 'im')
 const PLAIN_RULES = BLOCK_RULES.filter(({ isFancy }) => !isFancy)
 const PLAIN_FIRST_MARK = new RegExp(`^ {0,3}(?:${marksOf(PLAIN_RULES)})`, 'im')
 const FORMULA_MARK = /^\$\$?$/
+/** What ends a box, an element or a template of other programs, or tells something about the block above. */
+const CLOSING_MARK = /^(?::{3,}|<\/[a-z][^<>]*>|\{[%{:].*\})[ \t]*$/i
 
 /**
  * Reads the blocks of a text line by line: a line first goes on with the blocks that are open, then may begin others, and
@@ -118,7 +120,7 @@ export class BlockLexer {
     const { leaf } = blocks
     const isRow = leaf?.kind === 'table' && blocks.isInside && !this.conflictMarks.has(line.row)
     if (isRow && leaf.takes(line)) return
-    const text = leaf?.kind === 'text' ? leaf : newText()
+    const text = leaf?.kind === 'text' && !this.standsApart(line) ? leaf : newText()
     if (text !== leaf) blocks.open(text, place)
     text.lines.push(written ?? this.textLine(line))
     if (typeof written !== 'string') return
@@ -126,6 +128,17 @@ export class BlockLexer {
     readMarks(text)
     if (text.lines.length > 3) text.lines.splice(0, text.lines.length - 2, 'x')
     text.marksRead = text.lines.length
+  }
+
+  /**
+   * Whether a line means something to other programs that has no part in the text above it: it stands outside of the list or the
+   * quote that holds that. Any other line goes on with the text.
+   */
+  standsApart({ text, row, indent }: BlockLine): boolean {
+    if (this.blocks.isInside || indent >= CODE_INDENT) return false
+    // A tag takes in the lines right below it, and an attribute may stand between two items of a list.
+    const isEnd = CLOSING_MARK.test(text) && (text.startsWith(':') || this.lineAt(row + 1).isBlank)
+    return isEnd || this.conflictMarks.has(row)
   }
 
   /** How many lines there are from this one on. */
