@@ -48,6 +48,13 @@ aria-level="2"><p><span>two</span></p></li></ul></ul></b><br class="Apple-interc
       '- one\n  - two\n- three',
     ],
     [
+      'notes of a free word processor',
+      `<html><head><meta name="generator" content="LibreOffice 7.4 (Linux)"/></head><body><p>a<a class="sdfootnoteanc" name="sdfootnote1anc" href="#sdfootnote1sym"><sup>1</sup></a> b</p>
+<div id="sdfootnote1"><p class="sdfootnote"><a class="sdfootnotesym" name="sdfootnote1sym" href="#sdfootnote1anc">1</a>c</p></div></body></html>`,
+      '',
+      'a<sup>1</sup> b\n\n1 c',
+    ],
+    [
       'lists that end at every level',
       `<html><head><meta name="generator" content="LibreOffice 7.4 (Linux)"/></head><body><ul><li><p>one</p></ul>
 <ul>

@@ -47,12 +47,20 @@ export function normalizePastedHtml(html: string, text: string): HTMLElement {
   for (const link of body.querySelectorAll('a'))
     if (link.textContent === link.getAttribute('href')) link.replaceWith(link.textContent)
     else moveIntoHeading(link)
+  if (isFromWordProcessor(html)) for (const link of body.querySelectorAll('a[href^="#"]')) unlink(link)
   removeIdleBreaks(body)
   restoreLists(body, isFromOffice)
   flattenDeepest(body)
   straightenTables(body)
   if (text) joinWrappedLines(body, text)
   return body
+}
+
+/** To a place of the document that it comes from, such as a note and back. The number before a note stands beside it. */
+function unlink(link: Element): void {
+  const isNumber =
+    !link.previousSibling && link.nextSibling instanceof Text && /^\S/.test(link.nextSibling.data)
+  link.replaceWith(...link.childNodes, isNumber && /^\S+$/.test(link.textContent) ? ' ' : '')
 }
 
 /** At the edges of a block, line breaks break no line. */

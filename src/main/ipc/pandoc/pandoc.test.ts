@@ -200,7 +200,7 @@ describe('the installed pandoc', () => {
     ],
     [
       'tasks',
-      '<ul><li><input type="checkbox" checked="" disabled=""> a</li><li><label><input disabled type=checkbox>b</label></li></ul>',
+      '<ul><li><input type="checkbox" checked="" disabled="">\na</li><li><label><input disabled type=checkbox>b</label></li></ul>',
       /^- +\[x] a\n- +\[ ] b\n$/,
     ],
     [

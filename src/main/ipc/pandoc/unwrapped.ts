@@ -203,7 +203,7 @@ export function unwrappedPage(page: string): string {
     else if (/\b(?:foot|rear)note\b/.test(type) && NOTES.includes(name.toLowerCase()))
       notes.add(read(attributes, 'id'))
   }
-  return page.replace(PAGE_TAG, (tag: string, slash: string, name: string, attributes: string) => {
+  const readable = page.replace(PAGE_TAG, (tag: string, slash: string, name: string, attributes: string) => {
     if (/^fig(?:ure|caption)$/i.test(name)) return `<${slash}div>`
     // Pandoc has these characters for the boxes of tasks.
     if (CHECKBOX.test(tag)) return /\schecked(?=[\s=/>])/i.test(tag) ? '☒ ' : '☐ '
@@ -212,4 +212,6 @@ export function unwrappedPage(page: string): string {
     const isKept = !type || /\btoc\b/.test(type) || (id !== '' && notes.has(id) && marked.has(id))
     return isKept ? tag : tag.replace(/(?<=\s)epub:type/i, 'data-type')
   })
+  // Only before a blank it is one.
+  return readable.replace(/(?<=[☒☐]) \s+/g, ' ')
 }
