@@ -65,6 +65,12 @@ test('a chart passes on nothing of the data that it has loaded', async () => {
   expect(target.querySelector('image')?.outerHTML).toContain('https://example.org/kivo')
   await draw('vega-lite', JSON.stringify(picture({ url })))
   expect(target.querySelector('image')?.getAttribute('xlink:href') ?? '').toBe('')
+  const link = {
+    data: { url },
+    mark: { type: 'point', href: { expr: "'https://example.org/' + datum.name" } },
+  }
+  await draw('vega-lite', JSON.stringify(link))
+  expect(target.innerHTML).not.toContain('example.org')
   const next = { signal: `'${location.origin}/missing/' + data('source_0')[0].name` }
   const chain = {
     layer: [
@@ -73,6 +79,29 @@ test('a chart passes on nothing of the data that it has loaded', async () => {
     ],
   }
   await expect(draw('vega-lite', JSON.stringify(chain))).rejects.toThrow('made of data')
+})
+
+test('the drawing of a chart refers to nothing outside itself', async () => {
+  const computed = (text: string) => ({ expr: `'${text}'` })
+  const address = computed('url(https://example.org/a#b)')
+  const chart = {
+    ...BARS,
+    title: { text: 'Sales (a)', color: address },
+    background: address,
+    mark: {
+      type: 'bar',
+      fill: address,
+      stroke: computed('u\\\\72l(https://example.org)'),
+      blend: computed('multiply;mask-image:image-set("https://example.org" 1x)'),
+    },
+    config: {
+      axis: { labelColor: address, domainColor: address, tickColor: address, gridColor: address },
+      view: { fill: address },
+    },
+  }
+  await draw('vega-lite', JSON.stringify(chart))
+  expect(target.innerHTML).toContain('Sales (a)')
+  expect(target.innerHTML).not.toContain('example.org')
 })
 
 test('each chart is clipped by its own frame', async () => {

@@ -69,7 +69,7 @@ function measureTexts(): void {
 
 /**
  * Loads what a chart refers to, from the web and from nowhere else. Data can come from a server that only this machine
- * reaches: after that no address is asked for that could pass it on.
+ * reaches: after that there is no address that could pass it on, neither of a picture nor of a link.
  */
 class WebLoader {
   readonly loader = vega.loader()
@@ -83,6 +83,7 @@ class WebLoader {
     loader.sanitize = async (uri, options) => {
       if (this.hasData && options.context === 'image')
         throw new Error('A chart with loaded data has no pictures')
+      if (this.hasData && options.context === 'href') return { href: '' }
       if (!/^https?:\/\//i.test(uri)) throw new Error(`Charts load from the web only, not ${uri}`)
       return sanitize(uri, options)
     }
