@@ -16,6 +16,8 @@ test.each([
   String.raw`\def\x#1#2#3{#1{#3}}\x\begin{matrix}{input}`,
   String.raw`\let\x\begin{matrix}a\end{matrix}\x{input}{f}`,
   String.raw`a$\def\frac#1#2{#1{#2}}$b`,
+  String.raw`a}\def\frac#1#2#3{#1{#3}}{b`,
+  'a%{\n}\\def\\frac#1#2#3{#1{#3}}{b%}',
   String.raw`\a{input}{f}`,
   String.raw`\catcode 47=0 /input f`,
   'a\n#+include: f',

@@ -36,11 +36,24 @@ export function isHarmlessFormula(formula: string, target: string): boolean {
   return !mayMoveNames(formula)
 }
 
-/** Whether a definition of its own could put another name behind a `\begin`, here or in a later formula. */
+/** Whether a definition could put another name behind a `\begin`, in the formula itself or, once it has left that, in the next. */
 function mayMoveNames(formula: string): boolean {
   const definitions = formula.match(DEFINITION)?.length ?? 0
   if (definitions === 0) return false
-  const hasParameters = formula.replace(/\\[^a-z]/gi, '').includes('#')
-  if (hasParameters) return /\\begin|\$|\\[()[\]]/.test(formula)
+  const withoutSigns = formula.replace(/\\[^a-z]/gi, '')
+  if (withoutSigns.includes('#'))
+    return (
+      /\\(?:begin|end|verb)|[$%]/.test(withoutSigns) || /\\[()[\]]/.test(formula) || !closes(withoutSigns)
+    )
   return formula.includes('\\begin') && formula.match(PLAIN_DEFINITION)?.length !== definitions
+}
+
+/** Whether it closes all braces that it opens, and no other. */
+function closes(formula: string): boolean {
+  let depth = 0
+  for (const [brace] of formula.matchAll(/[{}]/g)) {
+    depth += brace === '{' ? 1 : -1
+    if (depth < 0) return false
+  }
+  return depth === 0
 }
