@@ -69,13 +69,14 @@ test.each([
   [TABLE, 'tr:last-child', 'left', '|c'],
   ['- $$\n  x + y\n  $$\n- one', 'figure', 'right', 'x + y|'],
   ['$$\nx + y\n$$', 'figure', 'left', '|x + y'],
+  ['> [!NOTE]\n> one', '.pk-alert-title', 'right', 'one|'],
   ['![a](missing.png)', '.pk-inline-image', 'left', '|![a](missing.png)'],
   ['<b>one</b>\n\n<p>two</p>', '.pk-html-block', 'right', '<p>two</p>|'],
   ['```sequence\na->b: c\n```', 'figure', 'right', 'a->b: c|'],
 ] as const)(
   'a click beside %j at its %s, on the %s, leads to the end of the line there',
   async (block, selector, side, after) => {
-    page = new TestPage(`¦above\n\n${block}\n\nbelow`)
+    page = new TestPage(`¦above\n\n${block}\n\nbelow`, { githubAlerts: true })
     await frames()
     await click(beside(selector, side))
     expect(textWithCaret(page.kivo)).toBe(after)

@@ -12,8 +12,10 @@ import { isBehindPreview } from './passSources'
 import { contentPath, createTextSelectionState } from './state'
 
 const TEXT = 'span.pk-content'
+/** Words of the engine's own, which do nothing. */
+const TITLES = `.pk-alert-title, .${CLASS_NAMES.PK_FOOTNOTE_INPUT}`
 /** These act on a click themselves. */
-const OWN_CLICKS = '[contenteditable="false"], input, button, a'
+const OWN_CLICKS = `[contenteditable="false"]:not(${TITLES}), input, button, a`
 
 /** A press beside the texts, until the button is up again. */
 interface Press {
@@ -59,7 +61,8 @@ export function leadClicksIntoText(kivo: Engine): void {
     if (kivo.isReadOnly || !(target instanceof Element)) return
     const isOutside = !findContentDOM(target) && !target.closest(OWN_CLICKS) && !isOnScrollBar(event)
     if (detail <= 1) isBeside = isOutside
-    const place = isOutside && isBeside ? placeBeside(target, x, y) : null
+    const place =
+      isOutside && isBeside ? placeBeside(target.closest(TITLES)?.parentElement ?? target, x, y) : null
     if (!place) return
     const { block, offset } = place
     const anchor = shiftKey ? kivo.editor.selection.getTextSelection()?.anchor : null
