@@ -70,13 +70,16 @@ test.each([
   ['- $$\n  x + y\n  $$\n- one', 'figure', 'right', 'x + y|'],
   ['$$\nx + y\n$$', 'figure', 'left', '|x + y'],
   ['> [!NOTE]\n> one', '.pk-alert-title', 'right', 'one|'],
-  ['![a](missing.png)', '.pk-inline-image', 'left', '|![a](missing.png)'],
   ['<b>one</b>\n\n<p>two</p>', '.pk-html-block', 'right', '<p>two</p>|'],
   ['```sequence\na->b: c\n```', 'figure', 'right', 'a->b: c|'],
 ] as const)(
   'a click beside %j at its %s, on the %s, leads to the end of the line there',
   async (block, selector, side, after) => {
     page = new TestPage(`¦above\n\n${block}\n\nbelow`, { githubAlerts: true })
+    // Until then a formula or a diagram has another height.
+    const isDrawn = (preview: Element): boolean => preview.querySelector('.base, svg') !== null
+    const previews = page.kivo.domNode.querySelectorAll('.pk-math-preview, .pk-diagram-preview')
+    await expect.poll(() => [...previews].every(isDrawn), { timeout: 20_000 }).toBe(true)
     await frames()
     await click(beside(selector, side))
     expect(textWithCaret(page.kivo)).toBe(after)
@@ -89,6 +92,21 @@ test('so does one in a document that reads from the right', async () => {
   await frames()
   await click(beside('li', 'left'))
   expect(textWithCaret(page.kivo)).toBe('אב|')
+})
+
+test('a click beside a picture tells its two sides apart', async () => {
+  page = new TestPage('|above\n\n![a](missing.png)')
+  await expect.poll(() => page.kivo.domNode.querySelector('.pk-image-fail')).not.toBe(null)
+  await click(beside('.pk-image-fail', 'left'))
+  expect(textWithCaret(page.kivo)).toBe('|![a](missing.png)')
+})
+
+test('a click behind what a formula draws leads to the end of its source', async () => {
+  page = new TestPage('|above\n\n$$\nx + y\n$$')
+  await expect.poll(() => page.kivo.domNode.querySelector('.pk-math-preview .base')).not.toBe(null)
+  const { right = 0 } = page.kivo.domNode.querySelector('.pk-math-preview')?.getBoundingClientRect() ?? {}
+  await click([right - 5, middleOf('.pk-math-preview')[1]])
+  expect(textWithCaret(page.kivo)).toBe('x + y|')
 })
 
 test('a click beside a line that wraps stays on it', async () => {
