@@ -107,8 +107,9 @@ test.each([
   expect(marked).toContain(last)
   await page.press('Control+c')
   expect((await clipboard())['text/plain']).toBe(marked)
-  await page.press('Control+x')
-  expect(page.kivo.getMarkdown()).toContain('a\n\nb\n')
+  const before = page.kivo.getMarkdown()
+  await page.press('Control+x Backspace "x" Enter')
+  expect(page.kivo.getMarkdown()).toBe(before)
 })
 
 test.each(['<p>b</p>', '```js\nb\n```', '$$\nb\n$$'])(

@@ -10,6 +10,7 @@ import { keepDragFromMarks } from './dragFromMarks'
 import { textSelectionOf } from './followSelection'
 import { offsetsBesideMarks } from './hiddenMarks'
 import { ImageSelection } from './imageSelection'
+import { markedText } from './markedText'
 import { keepAimOfClicks } from './multiClick'
 import { keepOutsideFocus, returnByTab } from './outsideFocus'
 import { passSources } from './passSources'
@@ -89,6 +90,11 @@ export class Selection implements SelectionAccess {
       eventCenter.attachDOMEvent(domNode, name, listener, true)
     }
     listenFirst('keydown', (event) => {
+      if (isWriting(event) && this.isMarkedToCopy) {
+        event.preventDefault()
+        event.stopImmediatePropagation()
+        return
+      }
       this.returnToText()
       if (!isStepping(event)) this.stepOverMarks()
       if (event.shiftKey && (BACKWARD.has(event.key) || FORWARD.has(event.key)))
@@ -405,9 +411,18 @@ export class Selection implements SelectionAccess {
     })
   }
 
+  /** Words of a preview are marked, which can be copied only. */
+  private get isMarkedToCopy(): boolean {
+    const marked = this.isClicked && !this.kivo.isReadOnly ? markedText(this.kivo) : null
+    return marked !== null && 'range' in marked
+  }
+
   /** The end of a drag, or of a click with Shift. */
   private release(): void {
     if (this.kivo.hasFocus()) this.stepOverMarks()
+    // What was selected before is no longer shown: no command is meant for it.
+    if (this.isMarkedToCopy && this.state?.kind === 'text')
+      this.state = { ...this.state, anchor: this.state.focus }
     const shown = this.kivo.isReadOnly ? null : this.readPage()
     if (shown && !shown.isSelectionInSameBlock)
       this.selectText(shown.anchor.block, shown.anchor.offset, shown.focus.block, shown.focus.offset)
@@ -509,6 +524,9 @@ export class Selection implements SelectionAccess {
     )
   }
 }
+
+const isWriting = (event: KeyboardEvent): boolean =>
+  isLetter(event) || ['Backspace', 'Delete', 'Enter', 'Tab'].includes(event.key)
 
 /** At a caret such a key leads nowhere and deletes nothing. */
 const isLetter = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
