@@ -31,6 +31,7 @@ import { InputDispatch } from './inputDispatch'
 import { attachLinkMouseHandlers } from './linkMouseEvents'
 import { MarkdownParts } from './markdownParts'
 import { Opening } from './opening'
+import { keepMarksAsText, mayPartConflict } from './partedConflicts'
 import { ReferenceUpdates } from './referenceUpdates'
 import { isSeenElsewhere } from './seenChange'
 import { awaitAuthors, mayDecideAlerts, settleBlocks } from './settledBlocks'
@@ -386,6 +387,10 @@ export class Editor implements EditorCore, TransactionHost {
     const { scrollPage, committedState: before } = this
     if (!scrollPage || !this.kivo.canMutate) return
     settleBlocks(scrollPage, before, after)
+    if (mayPartConflict(before, after())) {
+      this.finishOpening()
+      keepMarksAsText(scrollPage)
+    }
     if (this.options.githubAlerts && (this.references.areChanged || mayDecideAlerts(before, after())))
       this.readAlertsAnew()
     awaitAuthors(scrollPage, before, after())

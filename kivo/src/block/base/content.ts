@@ -21,6 +21,7 @@ import {
   type EditedText,
   edited,
   narrowed,
+  placeAfter,
   type TextChange,
   textChange,
 } from '../../utils/textChange'
@@ -80,6 +81,19 @@ export abstract class Content extends TreeNode implements TextBlock {
     this.source = after ?? changedText(before, changes)
     followEdit(this, before, () => changes)
     this.record(textEdit(before, changes, this.source))
+  }
+
+  /** Changes the text beside what is selected, which stays selected. */
+  editBeside(changes: readonly TextChange[]): void {
+    const selected = this.kivo.editor.selection.getTextSelection()
+    this.edit(changes)
+    this.update()
+    const [anchor, focus] = [selected?.anchor, selected?.focus].map((end) =>
+      end?.block === this ? { block: this, offset: placeAfter(changes, end.offset) } : end,
+    )
+    if (!anchor || !focus || (anchor.block !== this && focus.block !== this)) return
+    if (anchor.block === focus.block) this.setCursor(anchor.offset, focus.offset, true)
+    else this.kivo.editor.selection.setSelection(createTextSelectionState(anchor, focus))
   }
 
   /** A character is its author's from now on: for the document that is an edit, though the text stays the same. */

@@ -1,9 +1,8 @@
 import { withoutHardBreak } from '../../inline/oneLine'
-import { createTextSelectionState } from '../../selection/state'
 import type { BlockState } from '../../state/blockState'
 import { blankEnd } from '../../utils/markdown/blanks'
 import { lineBounds } from '../../utils/range'
-import { placeAfter, type TextChange } from '../../utils/textChange'
+import type { TextChange } from '../../utils/textChange'
 import type { Format } from '../content/formattedText'
 
 /** Where the first line of a text begins that is not empty. */
@@ -34,21 +33,12 @@ export function isOnEmptyLine(content: Format): boolean {
 export function dropEmptyEnds(content: Format): void {
   const { text, kivo, block } = content
   if (!text.trim() || !hasEmptyEnds(block.getState())) return
-  const { selection } = kivo.editor
-  const selected = selection.getTextSelection()
-  const places = [selected?.anchor, selected?.focus].flatMap((end) =>
-    end?.block === content ? end.offset : [],
-  )
+  const { anchor, focus } = kivo.editor.selection.getTextSelection() ?? {}
+  const places = [anchor, focus].flatMap((end) => (end?.block === content ? end.offset : []))
   const [start, end] = [startOf(text), endOf(text)]
   const changes: TextChange[] = []
   if (places.every((place) => place >= start)) changes.push({ start: 0, end: start, insert: '' })
   if (places.every((place) => place <= text.indexOf('\n', end)))
     changes.push({ start: end, end: text.length, insert: '' })
-  content.edit(changes)
-  content.update()
-  if (!selected || places.length === 0) return
-  const [anchor, focus] = [selected.anchor, selected.focus].map((place) =>
-    place.block === content ? { block: content, offset: placeAfter(changes, place.offset) } : place,
-  )
-  if (anchor && focus) selection.setSelection(createTextSelectionState(anchor, focus))
+  content.editBeside(changes)
 }

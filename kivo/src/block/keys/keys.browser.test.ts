@@ -160,6 +160,14 @@ keyRules('Delete', [
   ['rule', '---|\n\na', '---|\n\na'],
 ])
 
+keyRules('ArrowUp Home Shift+ArrowDown Delete', [
+  [
+    'first mark of a merge conflict: the others stay text',
+    '<<<<<<< a\nb|\n=======\nc\n>>>>>>> d',
+    '|b\n\\=======\nc\n\\>>>>>>> d',
+  ],
+])
+
 keyRules('Control+Backspace', [
   ['format', 'one **two** |three', 'one |three'],
   ['last word of a format', 'one **a *two three*** |four', 'one **a *two*** |four'],
