@@ -5,21 +5,29 @@ import { conflictMarksIn, isConflictMark } from '../utils/markdown/conflictMarks
 
 type Records = readonly BlockState[]
 
-const MARKS = ['<<<<<<<', '=======', '>>>>>>>']
+/** A quick look, as texts may be long. */
+const MAY_HOLD_MARK = /(?:^|\n)[<=>]{7}/
 
-const marksIn = (record: BlockState | undefined): readonly string[] => {
-  if (!record) return []
-  if (!('text' in record)) return childrenOf(record).flatMap(marksIn)
+/** A text is looked at once when it comes, and not again when it goes. */
+const marksOfTexts = new WeakMap<BlockState, string>()
+
+function marksIn(record: BlockState | undefined): string {
+  if (!record) return ''
+  if (!('text' in record)) return childrenOf(record).map(marksIn).join('')
   const { text } = record
-  return MARKS.some((mark) => text.includes(mark)) ? text.split('\n').filter(isConflictMark) : []
+  const marks = marksOfTexts.get(record) ?? (MAY_HOLD_MARK.test(text) ? linesWithMarks(text).join('\n') : '')
+  marksOfTexts.set(record, marks)
+  return marks
 }
+
+const linesWithMarks = (text: string): readonly string[] => text.split('\n').filter(isConflictMark)
 
 /** Whether an edit has taken, added or moved lines with which git marks a merge conflict. */
 export const mayPartConflict = (before: Records, after: Records): boolean =>
   [...recordChanges(before, after)].some(({ before: old, after: state }) =>
     old && state && 'children' in old && 'children' in state
       ? mayPartConflict(old.children, state.children)
-      : marksIn(old).join('\n') !== marksIn(state).join('\n'),
+      : marksIn(old) !== marksIn(state),
   )
 
 /**
@@ -28,7 +36,7 @@ export const mayPartConflict = (before: Records, after: Records): boolean =>
  */
 export function keepMarksAsText(root: Parent): void {
   const marks = [...root.descendants()].flatMap((content) => {
-    if (!content.isContent() || !MARKS.some((mark) => content.text.includes(mark))) return []
+    if (!content.isContent() || !MAY_HOLD_MARK.test(content.text)) return []
     let start = 0
     return content.text.split('\n').flatMap((line) => {
       const mark = { content, line, start }
