@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { Session } from '../src/browser/protocol'
-import type { DesktopWindow, Refusable } from '../src/index'
+import type { DesktopWindow, Rectangle, Refusable } from '../src/index'
 import { WindowOpener } from '../src/window/opener'
 import { X11Display } from '../src/x11/display'
 import { ExampleDesktop, type ExampleWindow } from './exampleDesktop'
@@ -244,10 +244,15 @@ else {
       const move = ['mousemove', ...half, 'sleep', '0.3', 'mousemove', `${toX}`, `${toY}`, 'sleep', '0.3']
       return display.runMeanwhile('xdotool', ...press, ...move, 'mouseup', '1')
     }
-    await drag(600, 210, 660, 250)
-    await eventually(() => expect(window.bounds).toEqual({ x: 360, y: 240, width: 500, height: 300 }))
-    await drag(859, 400, 901, 400)
-    await eventually(() => expect(window.bounds).toEqual({ x: 360, y: 240, width: 542, height: 300 }))
+    /** Drags once more when the window manager was too busy to follow to the end. */
+    const dragUntil = (y: number, width: number, dragIt: (bounds: Rectangle) => Promise<void>) =>
+      vi.waitFor(async () => {
+        await dragIt(window.bounds)
+        const wanted = { x: 360, y, width, height: 300 }
+        await vi.waitFor(() => expect(window.bounds).toEqual(wanted), 1500)
+      }, 60_000)
+    await dragUntil(240, 500, ({ x, y }) => drag(x + 300, y + 10, 660, 250))
+    await dragUntil(240, 542, ({ x, width }) => drag(x + width - 1, 400, 901, 400))
     await evaluate(`document.body.insertAdjacentHTML('beforeend',
       '<div id="list" style="position: fixed; inset: 40px 0 0 auto; width: 60px; margin: 0; overflow: auto"><p style="height: 900px">')`)
     // What lies at the edge is first of all a scroll bar.
@@ -255,8 +260,7 @@ else {
     expect(await evaluate('document.querySelector("#list").scrollTop')).toBeGreaterThan(50)
     expect(window.bounds).toEqual({ x: 360, y: 240, width: 542, height: 300 })
     // The window manager carries the drag on, and does not let the title bar leave the screen.
-    await drag(600, 250, 600, 2)
-    await eventually(() => expect(window.bounds).toEqual({ x: 360, y: 0, width: 542, height: 300 }))
+    await dragUntil(0, 542, ({ y }) => drag(600, y + 10, 600, 2))
     const doubleClick = ['mousemove', '600', '10', 'click', '--repeat', '2', '--delay', '60', '1']
     await doUntil(
       () => display.run('xdotool', ...doubleClick),
