@@ -211,3 +211,20 @@ test('a table ends where short rows would fill it with too many empty cells', ()
   expect(table?.name === 'table' && table.children.length).toBe(44)
   expect([text, others]).toEqual([paragraph(`b${'\nb'.repeat(1456)}`), []])
 })
+
+test.each([
+  ['- a\n:::\nb', 'bullet-list paragraph'],
+  ['> a\n{: .note}', 'block-quote paragraph'],
+  ['1. a\n</Steps>', 'order-list html-block'],
+  ['| a |\n| - |\n:::', 'table paragraph'],
+  // These belong to what stands above them.
+  ['- a\n  :::', 'bullet-list'],
+  ['1. a\n{: .first}\n2. b', 'order-list'],
+  ['a <b>b\n</b>', 'paragraph'],
+])('what other programs end or describe a block with stands beside it: %j', (markdown, names) => {
+  expect(
+    read(markdown)
+      .map(({ name }) => name)
+      .join(' '),
+  ).toBe(names)
+})

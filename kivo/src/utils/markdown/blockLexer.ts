@@ -118,7 +118,7 @@ export class BlockLexer {
   private readText(line: BlockLine, place: number, written?: string | null): void {
     const { blocks } = this
     const { leaf } = blocks
-    const isRow = leaf?.kind === 'table' && blocks.isInside && !this.conflictMarks.has(line.row)
+    const isRow = leaf?.kind === 'table' && blocks.isInside && !this.standsApart(line)
     if (isRow && leaf.takes(line)) return
     const text = leaf?.kind === 'text' && !this.standsApart(line) ? leaf : newText()
     if (text !== leaf) blocks.open(text, place)
@@ -131,11 +131,12 @@ export class BlockLexer {
   }
 
   /**
-   * Whether a line means something to other programs that has no part in the text above it: it stands outside of the list or the
-   * quote that holds that. Any other line goes on with the text.
+   * Whether a line means something to other programs that has no part in what stands above it: in a table, or in a text in a list
+   * or a quote outside of which the line stands. Any other line goes on with these.
    */
   standsApart({ text, row, indent }: BlockLine): boolean {
-    if (this.blocks.isInside || indent >= CODE_INDENT) return false
+    const { leaf, isInside } = this.blocks
+    if ((isInside && leaf?.kind !== 'table') || indent >= CODE_INDENT) return false
     // A tag takes in the lines right below it, and an attribute may stand between two items of a list.
     const isEnd = CLOSING_MARK.test(text) && (text.startsWith(':') || this.lineAt(row + 1).isBlank)
     return isEnd || this.conflictMarks.has(row)

@@ -100,8 +100,8 @@ function fencedQuote(line: BlockLine, reader: BlockLexer, fence: string): NewBlo
 /** Some tags begin a block only where neither a text nor a table stands above them. */
 function html(line: BlockLine, reader: BlockLexer): NewBlock | null {
   const { leaf, isInside } = reader.blocks
-  const isBelowText =
-    (leaf?.kind === 'text' && !reader.standsApart(line)) || (leaf?.kind === 'table' && isInside)
+  const isBelowText = leaf?.kind === 'text' || (leaf?.kind === 'table' && isInside)
+  if (isBelowText && reader.standsApart(line)) return htmlBlock(line)
   return isBelowText && !htmlBlockRule(line.text)?.interruptsParagraph ? null : htmlBlock(line)
 }
 
