@@ -26,7 +26,7 @@ export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent
   if (!isKeptAsText(content) && MEANINGS.some((take) => take(content, event))) return
   const { block, text } = content
   const { parent } = block
-  if (isListItem(parent) && block.isOnlyChild()) {
+  if (isListItem(parent) && block.isOnlyChild() && !isInBox(content)) {
     takeEnter(content, event)
     if (text) {
       splitItem(content, parent)
@@ -45,6 +45,10 @@ export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent
     content.split(event)
   }
 }
+
+/** Whether a line further down ends a box of another program. A new item would take that line along. */
+const isInBox = (content: ParagraphContent): boolean =>
+  /\n[ \t]*:{3,}[ \t]*(?:\n|$)/.test(content.text.slice(caretIn(content)))
 
 function takeEnter({ kivo }: ParagraphContent, event: KeyboardEvent): void {
   takeKey(event)

@@ -58,6 +58,7 @@ keyRules('Enter', [
   ['rule', '-|--', '---\n\n|'],
   ['start of a rule', '|---', '|---'],
   ['source of an image', '![a](b|c)d', '![a](bc)\n\n|d'],
+  ['box in an item', '- ::: tip\n  a|\n  :::', '- ::: tip\n  a\n\n  |\n  :::'],
   ['last blank of a formula', '$$ x^2| $$ (3)', '$$ x^2 $$\n\n| (3)'],
   ['first blank of a link', 'a [ |b](c)', 'a \n\n|[ b](c)'],
   ['line below a break', 'a\\\n|b', 'a\n\n|b'],
