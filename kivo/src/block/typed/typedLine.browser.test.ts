@@ -77,6 +77,11 @@ test.each([
     '"1. a" Enter Tab "- b" Enter "- c"',
     '1. a\n   - b\n   - c|',
   ],
+  [
+    'those who type no blanks stay on the level that Tab has chosen',
+    '"- a" Enter Tab "- b" Enter "- c" Enter Shift+Tab "- d"',
+    '- a\n  - b\n  - c\n- d|',
+  ],
   ['and so behind Shift+Tab', '"- a" Enter Tab "b" Enter Shift+Tab "1. c"', '- a\n  - b\n1. c|'],
 ])('%s', async (_, keys, after) => {
   expect(await press(keys, '|', { preferLooseListItem: false })).toBe(after)

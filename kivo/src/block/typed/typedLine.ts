@@ -153,13 +153,20 @@ function stepOfMark(line: Line, mark: string, end: number, paragraph: Block): St
     const around = marginsOf(open)[depth]?.length ?? 0
     return { mark, column, indent: Math.max(0, indentationWidth(margin + blanks) - around) }
   }
+  // Tab has chosen the level, and not how the items on it are marked.
+  const depthOfList = holders.blocks.findIndex((block) => block === ownerOf(paragraph)) + 1
+  const isChosen = !level || (gaps.length === 0 && level.depth < open.length - 1)
+  if (isChosen && !blanks && areMarkedAlike(paragraph.parent, mark, syntax))
+    return { level: null, used, kind: 'item', mark: markIn(depthOfList) }
   if (!level) {
-    if (!blanks && areMarkedAlike(paragraph.parent, mark, syntax)) return { level: null, used, kind: 'item' }
-    // Tab has chosen the level, and not how the items on it are marked.
-    const depth = holders.blocks.findIndex((block) => block === ownerOf(paragraph)) + 1
-    const isOfItem = mark !== QUOTE && depth > 0
+    const isOfItem = mark !== QUOTE && depthOfList > 0
     return isOfItem
-      ? { level: { depth, isNext: false }, used: blanks.length, kind: 'holder', mark: markIn(depth) }
+      ? {
+          level: { depth: depthOfList, isNext: false },
+          used: blanks.length,
+          kind: 'holder',
+          mark: markIn(depthOfList),
+        }
       : null
   }
   if (innermost && areMarkedAlike(innermost, mark, syntax, column)) {
