@@ -59,9 +59,9 @@ function table(text: string): OpenedBlock | null {
   }
 }
 
-/** The texts between the bars of a line that begins with one. */
+/** The texts between the bars of a line that begins with one. Blanks behind the last bar are no column. */
 function parseTableHeader(line: string): string[] {
-  const cells = Array.from(line.matchAll(/\|((?:\\[\s\S]|[^\\|])*)/g), ([, cell = '']) => cell)
+  const cells = Array.from(line.trimEnd().matchAll(/\|((?:\\[\s\S]|[^\\|])*)/g), ([, cell = '']) => cell)
   return cells.at(-1) === '' ? cells.slice(0, -1) : cells
 }
 

@@ -57,10 +57,12 @@ function holderAtTop(rule: Block): Block | null {
 function linesOf(block: Block): readonly string[] {
   if (isListBlock(block) && blocksOf(block).every(isTyped)) return blocksOf(block).flatMap(linesOfItem)
   const state = block.getState()
-  if (isIndentedByHand(block) && 'text' in state)
-    return linesOfCode(block, state.text, (line) => line === RULE || isKey(line)).filter((line) =>
-      line.trim(),
-    )
+  if (isIndentedByHand(block) && 'text' in state) {
+    // Enter has set the last line in like the one above.
+    const code = state.text.replace(/\n +(?=---$)/, '\n')
+    const isOutside = (line: string): boolean => line === RULE || isKey(line.trimStart())
+    return linesOfCode(block, code, isOutside).filter((line) => line.trim())
+  }
   const isText = state.name === 'paragraph' || state.name === 'atx-heading' || state.name === 'thematic-break'
   const text = isText ? state.text.trimEnd() : new ExportMarkdown().generate([state])
   return text.split('\n').filter((line) => line.trim())

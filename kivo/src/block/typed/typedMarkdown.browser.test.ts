@@ -64,6 +64,11 @@ describe('what is typed as it stands in a file is that', () => {
       '| a | b |⏎| --- | ---: |⏎| 1 | 2 |⏎| 3 |⏎⏎end',
       '| a   | b   |\n| --- | ---:|\n| 1   | 2   |\n| 3   |     |\n\nend¦',
     ],
+    [
+      'one with blanks at the ends of its lines',
+      '| a | b | ⏎| - | - | ⏎| 1 | 2 | ⏎⏎end',
+      '| a   | b   |\n| --- | --- |\n| 1   | 2   |\n\nend¦',
+    ],
     ['an alert', '> [!TIP]⏎> a⏎> b⏎⏎c', '> [!TIP]\n> a\n>\n> b\n\nc¦'],
     ['a quote between fences', '>>>⏎a⏎>>>⏎⏎b', '>>>\na\n>>>\n\nb¦'],
     [
@@ -95,6 +100,11 @@ describe('what is typed as it stands in a file is that', () => {
       'front matter that is set in as far as code',
       '---⏎author:⏎    name: a⏎    mail: b⏎title: c⏎---⏎Text',
       '---\nauthor:\n    name: a\n    mail: b\ntitle: c\n---\n\nText¦',
+    ],
+    [
+      'front matter of several levels',
+      '---⏎a:⏎  b:⏎    - c⏎    - d⏎  e: f⏎---⏎Text',
+      '---\na:\n  b:\n    - c\n    - d\n  e: f\n---\n\nText¦',
     ],
     [
       'two rules with a text between them',
