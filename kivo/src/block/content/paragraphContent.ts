@@ -1,4 +1,3 @@
-import { EVENT_KEYS } from '../../config/constants'
 import type { Engine } from '../../engine'
 import type { BlockState } from '../../state/blockState'
 import { backspaceAtStart } from '../keys/backspaceInParagraph'
@@ -37,13 +36,9 @@ export class ParagraphContent extends Format {
     return tableAbove(this) ? withRow(records, index) : super.recordsWhenLeft(records, index)
   }
 
-  protected override beforeKeydown(event: KeyboardEvent): boolean {
-    if (event.key === EVENT_KEYS.Enter && !event.shiftKey) putTailBelow(this)
-    return super.beforeKeydown(event)
-  }
-
   protected override enterHandler(event: KeyboardEvent): void {
     clearSurrounded(this)
+    if (!event.shiftKey) putTailBelow(this)
     this.kivo.editor.closers.leave()
     if (event.shiftKey && !this.dropSoftBreakBeforeCursor()) this.shiftEnterHandler(event)
     else enterInParagraph(this, event)

@@ -1,7 +1,10 @@
+import type { KivoOptions } from '../../config/options'
 import { rangeOf } from '../../inline/formats/tokenRanges'
+import { withoutBreakMark } from '../../inline/oneLine'
 import { emptyStates } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
 import { matchGithubAlertMarker } from '../../utils/githubAlert'
+import { lineBounds } from '../../utils/range'
 import { textChange } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
@@ -15,6 +18,7 @@ import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { blockOnEnter } from '../typed/blockOnEnter'
 import { paragraphBelow } from '../typed/textBelow'
 import { addRow } from '../typed/typedRows'
+import { isEmptyLine } from '../writing/offeredLine'
 import { caretIn, convertMovedText, rememberSplit } from '../writing/takenBack'
 import { isKeptAsText } from '../writing/writing'
 import { withoutEmptyEnd } from './emptyEnds'
@@ -24,20 +28,21 @@ const MEANINGS = [openAlert, endQuote, addRow, openBlock] as const
 
 export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
   if (!isKeptAsText(content) && MEANINGS.some((take) => take(content, event))) return
-  const { block, text } = content
+  const { block } = content
   const { parent } = block
+  const isEmpty = isEmptyLine(content)
   if (isListItem(parent) && block.isOnlyChild() && !isInBox(content)) {
     takeEnter(content, event)
-    if (text) {
-      splitItem(content, parent)
-    } else {
+    if (isEmpty) {
       leaveList(block, parent, emptyRecordOf)
       content.setCursor(0, 0, true)
+    } else {
+      splitItem(content, parent)
     }
-  } else if (isListItem(parent) && !text) {
+  } else if (isListItem(parent) && isEmpty) {
     takeEnter(content, event)
     startItem(block, parent).firstContentInDescendant()?.setCursor(0, 0, true)
-  } else if (isQuote(parent) && !text) {
+  } else if (isQuote(parent) && isEmpty) {
     takeEnter(content, event)
     leaveQuote(block, parent)
     content.setCursor(0, 0, true)
@@ -83,14 +88,26 @@ function endQuote(content: ParagraphContent, event: KeyboardEvent): boolean {
   return true
 }
 
-/** A line such as "```js" or "| a | b |" becomes the block that it opens. */
+/** What the last line of a text opens. Tags may stand in there, and "$$" may end a formula. */
+function blockBelowText(text: string, start: number, options: KivoOptions): ReturnType<typeof blockOnEnter> {
+  const opened = blockOnEnter(text.slice(start), options)
+  const name = opened?.state.name
+  const isInText = name === 'html-block' || (name === 'math-block' && text.indexOf('$$') < start)
+  return isInText ? null : opened
+}
+
+/** A line such as "```js" or "| a | b |" becomes the block that it opens, also below others of its text. */
 function openBlock(content: ParagraphContent, event: KeyboardEvent): boolean {
   const { kivo, block, text } = content
-  const opened = blockOnEnter(text, kivo.options)
+  const [lastLine] = lineBounds(text, text.length)
+  const whole = blockOnEnter(text, kivo.options)
+  const opened = whole ?? (isAtEnd(content) ? blockBelowText(text, lastLine, kivo.options) : null)
   // In the words of a comment, it breaks the line.
   if (!opened || (text.startsWith('<!--') && !isAtEnd(content))) return false
   takeEnter(content, event)
   kivo.editor.transactions.thenConvert(() => {
+    const above = whole ? '' : withoutBreakMark(text.slice(0, lastLine - 1))
+    if (above) block.parent?.insertBefore(createBlock(kivo, { ...emptyStates.paragraph, text: above }), block)
     const made = block.replaceWith(createBlock(kivo, opened.state))
     const target = made.queryBlock(opened.path)
     const { offset = 0 } = opened

@@ -8,7 +8,7 @@ import { createBlock } from '../base/blockTypes'
 import { isListBlock } from '../base/listBlock'
 import { isFirstInTask, isListItem } from '../base/nodeKinds'
 import type { Format } from '../content/formattedText'
-import { moveTail, offeredLine, tailOf } from '../writing/offeredLine'
+import { borrowTail, moveTail, offeredLine, tailOf } from '../writing/offeredLine'
 import { rememberDivided } from '../writing/takenBack'
 import { closersIn, isKeptAsText, remember } from '../writing/writing'
 import { convertToTask } from './taskShortcut'
@@ -127,6 +127,7 @@ function convert(content: Format, typed: TypedBlock, before?: string): void {
   const blanks = partedBlanks(content, typed, tailOf(content))
   const made = replaceBlock(content, typed.state, typed.start, typed)
   const first = made.content ?? made.firstContentInDescendant()
+  if (first && (isListBlock(made) || made.blockName === 'block-quote')) borrowTail(first)
   if (first && blanks) {
     first.edit({ start: 0, end: 0, insert: blanks })
     first.setCursor(0, 0, true)

@@ -160,13 +160,27 @@ test.each([
   ['a formula', '"$$" Enter "x" Enter "$$" Enter "and"', '$$\nx\n$$\n\nand¦ three'],
   [
     'a table',
-    '"| a |  |" Enter "| 1 |  |" Enter Enter',
-    '| a   |     |\n| --- | --- |\n| 1   |     |\n\n¦ three',
+    '"| a |  |" Enter "| 1 |  |" Enter "| 2 |  |" Enter Enter',
+    '| a   |     |\n| --- | --- |\n| 1   |     |\n| 2   |     |\n\n¦ three',
+  ],
+  ['a list', '"- a" Enter Enter "b" Enter', '- a\n\nb\n\n¦ three'],
+  ['a quote', '"> a" Enter Enter', '> a\n\n¦ three'],
+  [
+    'code in an item',
+    '"- a" Enter "  ```" Enter "  b" Enter "  ```" Enter "- c"',
+    '- a\n\n  ```\n  b\n  ```\n\n- c¦ three',
   ],
   ['an item', '"- a" Enter "- b"', '- a\n\n- b¦ three'],
   ['a figure', '"-5"', '-5¦ three'],
 ])('%s begun in the middle of a text leaves the rest below', async (_, keys, saved) => {
   expect(await press(`Enter ${keys}`, 'two¦ three')).toBe(`two\n\n${saved}`)
+})
+
+test.each([
+  ['a fence', '```⏎a⏎```⏎b', '```\na\n```\n\nb¦'],
+  ['a table', '| a | b |⏎| - | - |⏎| 1 | 2 |⏎⏎b', '| a   | b   |\n| --- | --- |\n| 1   | 2   |\n\nb¦'],
+])('%s begun below a line break stands below the text', async (_, lines, saved) => {
+  expect(await press(`"text" Shift+Enter ${typed(lines)}`, '¦')).toBe(`text\n\n${saved}`)
 })
 
 test('a fence begun at the end of a wrapped line leaves the next one below', async () => {

@@ -6,19 +6,19 @@ import type { ParagraphContent } from '../content/paragraphContent'
 import type { TableCellContent } from '../content/tableCellContent'
 import type { Table } from '../gfm/table/table'
 import { isTable, isTableCell } from '../gfm/table/tableKinds'
-import { offerLineBelow } from '../writing/offeredLine'
+import { offerLineBelow, tailOf } from '../writing/offeredLine'
 import { isKeptAsText } from '../writing/writing'
 import { paragraphBelow } from './textBelow'
 
 // Who goes on typing a table as it stands in a file gets that table: the line of dashes aligns its columns, and each line of
 // cells is a row.
 
-/** Texts that their authors have begun in an empty line. One that was read is no row. */
+/** Texts that their authors have begun in an empty line, or before what Enter has brought there. One that was read is no row. */
 const begun = new WeakSet<Content>()
 
 /** Something has been typed in a text that was this before. */
 export function noteLine(content: Content, before: string): void {
-  if (!before) begun.add(content)
+  if (!before || before === tailOf(content)) begun.add(content)
 }
 
 /** Enter behind a line that was typed into an empty row; false for any other text. */

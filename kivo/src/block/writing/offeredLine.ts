@@ -26,6 +26,9 @@ const offers = new WeakMap<Content, OfferedLine>()
 
 const tails = new WeakMap<Content, string>()
 
+/** Texts in a list or a quote that was begun in front of such a tail, which is no part of it. */
+const borrowed = new WeakSet<Content>()
+
 export const offeredLine = (content: Content): OfferedLine | undefined => offers.get(content)
 
 export function offer(content: Content, line: OfferedLine): void {
@@ -49,21 +52,34 @@ export const tailOf = (content: Content): string => tails.get(content) ?? ''
 export function moveTail(content: Content, from: Content): void {
   const tail = tailOf(from)
   if (tail) tails.set(content, tail)
+  if (borrowed.has(from)) borrowed.add(content)
 }
+
+/** A list or a quote has been begun in front of what Enter has brought there. */
+export function borrowTail(content: Content): void {
+  if (tailOf(content)) borrowed.add(content)
+}
+
+/** Whether nobody has written in a line: at most, it holds what stood behind the place where its list or quote was begun. */
+export const isEmptyLine = (content: Content): boolean =>
+  !content.text || (borrowed.has(content) && content.text === tailOf(content))
 
 /** Lets Enter do its work in a text, and offers its author the line that this has begun. */
 export function offerLineBelow(content: Content, enter: () => void): void {
-  const { text, kivo } = content
+  const { kivo } = content
+  const isEmpty = isEmptyLine(content) || !content.text.trim()
+  const isBorrowed = borrowed.has(content)
   const line = offeredLine(content)
   enter()
   const below = kivo.editor.activeContentBlock
   const cursor = below?.getCursor()
   if (!below || !cursor?.isCollapsed || cursor.end.offset > 0) return
   tails.set(below, below.text)
+  if (isBorrowed) borrowed.add(below)
   const begun = { marks: '', left: below.text, length: 0, tail: below.text }
   const above = content.outMostBlock ? content : aboveIn(below)
   // An empty line leaves its list or quote, but what stands above is still open to those who go on with it.
-  if (text.trim()) {
+  if (!isEmpty) {
     if (above && below !== content) offer(below, { above, gaps: [], ...begun })
   } else if (line) offer(below, { ...line, gaps: [...line.gaps, line.marks.trimEnd()], ...begun })
 }
