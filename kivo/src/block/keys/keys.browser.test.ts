@@ -73,6 +73,11 @@ keyRules('Enter ArrowDown End', [
 keyRules('Shift+Home Delete Enter "x"', [['last line below a break', 'a\\\nb|\n\nc', 'a\n\nx|\n\nc']])
 
 keyRules('Shift+Enter', [
+  [
+    'a version in a merge conflict, which undoing leaves whole',
+    '<<<<<<< a\nb|\n=======\nc\n>>>>>>> d',
+    '<<<<<<< a\nb\n|\n=======\nc\n>>>>>>> d',
+  ],
   ['code in a heading', '# `a|b`', '# `a`<br/>|`b`'],
   ['image in a heading', '# [![a](b|c)](d) e', '# [![a](bc)](d)<br/>| e'],
   ['reference picture in a heading', '# ![a][b|c] d\n\n[bc]: e', '# ![a][bc]<br/>| d\n\n[bc]: e'],

@@ -1,6 +1,7 @@
 import type { AddedCloser } from '../../selection/types'
 import { type BlockState, emptyStates, equalProperties, isAnyListState } from '../../state/blockState'
 import { indentationWidth } from '../../utils/indentation'
+import { isConflictMark } from '../../utils/markdown/conflictMarks'
 import { lineBounds } from '../../utils/range'
 import { textChange } from '../../utils/textChange'
 import { Block } from '../base/block'
@@ -65,6 +66,7 @@ function convertWritten(content: Format, last: string | undefined): void {
 /** The caret has left a line that waited for that. */
 export function convertLine(content: Format, line: number): void {
   const start = content.text.split('\n', line).join('\n').length + Math.min(line, 1)
+  if (isConflictMark(content.text.slice(...lineBounds(content.text, start)))) return
   const typed = blockAt(content, start)
   if (typed && !isSameBlock(content.block, typed.state)) convert(content, typed)
 }
