@@ -11,6 +11,9 @@ import { HeadingContent } from './headingContent'
 export class SetextHeadingContent extends HeadingContent {
   static readonly blockName = 'setextheading.content'
 
+  /** The text of the heading as long as somebody types the line below it. */
+  private underlined: string | null = null
+
   constructor(kivo: Engine, text: string) {
     super(kivo, text, 'pk-setextheading-content')
   }
@@ -24,15 +27,22 @@ export class SetextHeadingContent extends HeadingContent {
     return this.typeUnderline(event) || super.beforeKeydown(event)
   }
 
-  /** The third mark below a text has made it a heading. Who goes on with them means a longer underline. */
+  /**
+   * The third mark below a text has made it a heading. Who goes on with them means a longer underline, also when something else
+   * has been typed and taken back.
+   */
   private typeUnderline(event: KeyboardEvent): boolean {
-    const { parent: heading, kivo } = this
+    const { parent: heading, kivo, text } = this
     const { state } = lastEdit(this, 'divided') ?? {}
-    const isTyped = state && 'text' in state && /\n {0,3}(?:==|--)$/.test(state.text)
-    if (!isTyped || !isSetextHeading(heading) || event.ctrlKey || event.altKey || event.metaKey) return false
+    const isMade = state && 'text' in state && /\n {0,3}(?:==|--)$/.test(state.text)
+    if (isMade) this.underlined = text
+    const isTyping = event.key.length === 1 || event.key === EVENT_KEYS.Backspace
+    if (!isTyping || event.ctrlKey || event.altKey || event.metaKey) this.underlined = null
+    if (this.underlined !== text || !isSetextHeading(heading)) return false
     const { underline } = heading
     const isMore = event.key === underline.at(-1)
-    if (!isMore && !(event.key === EVENT_KEYS.Backspace && /[=-]{4}$/.test(underline))) return false
+    const isLess = isMade && event.key === EVENT_KEYS.Backspace && /[=-]{4}$/.test(underline)
+    if (!isMore && !isLess) return false
     takeKey(event)
     kivo.editor.history.markInputBoundary('insertText', event.key)
     heading.underline = isMore ? underline + event.key : underline.slice(0, -1)
@@ -58,6 +68,11 @@ export class SetextHeadingContent extends HeadingContent {
   protected override backspaceHandler(event: KeyboardEvent): void {
     if (this.getCursor()?.end.offset === 0) this.becomeParagraph(event)
     else super.backspaceHandler(event)
+  }
+
+  override blurHandler(): void {
+    super.blurHandler()
+    this.underlined = null
   }
 
   override leaveLine(line: number): void {

@@ -142,6 +142,7 @@ test.each([
     '```\naa\n```\n\nb¦',
   ],
   ['of an input method', '"```" Enter "a" Enter <```の> Backspace Enter "b"', '```\na\n```\n\nb¦'],
+  ['the line below a heading', '"T" Shift+Enter "====x" Backspace "=" Enter "b"', 'T\n=====\n\nb¦'],
   [
     'a quote between fences',
     '">>>x" Backspace Enter "a" Enter ">>>>" Backspace Enter "b"',
