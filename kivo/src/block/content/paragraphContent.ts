@@ -38,8 +38,8 @@ export class ParagraphContent extends Format {
 
   protected override enterHandler(event: KeyboardEvent): void {
     clearSurrounded(this)
-    if (!event.shiftKey) putTailBelow(this)
     this.kivo.editor.closers.leave()
+    if (!event.shiftKey) putTailBelow(this)
     if (event.shiftKey && !this.dropSoftBreakBeforeCursor()) this.shiftEnterHandler(event)
     else enterInParagraph(this, event)
   }

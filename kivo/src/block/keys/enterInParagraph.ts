@@ -1,10 +1,8 @@
-import type { KivoOptions } from '../../config/options'
 import { rangeOf } from '../../inline/formats/tokenRanges'
 import { withoutBreakMark } from '../../inline/oneLine'
 import { emptyStates } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
 import { matchGithubAlertMarker } from '../../utils/githubAlert'
-import { lineBounds } from '../../utils/range'
 import { textChange } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
@@ -15,7 +13,7 @@ import { emptyRecordOf } from '../commonMark/listRecords'
 import { Format } from '../content/formattedText'
 import type { ParagraphContent } from '../content/paragraphContent'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
-import { blockOnEnter } from '../typed/blockOnEnter'
+import { blockInLastLine, blockOnEnter } from '../typed/blockOnEnter'
 import { paragraphBelow } from '../typed/textBelow'
 import { addRow } from '../typed/typedRows'
 import { isEmptyLine } from '../writing/offeredLine'
@@ -88,25 +86,16 @@ function endQuote(content: ParagraphContent, event: KeyboardEvent): boolean {
   return true
 }
 
-/** What the last line of a text opens. Tags may stand in there, and "$$" may end a formula. */
-function blockBelowText(text: string, start: number, options: KivoOptions): ReturnType<typeof blockOnEnter> {
-  const opened = blockOnEnter(text.slice(start), options)
-  const name = opened?.state.name
-  const isInText = name === 'html-block' || (name === 'math-block' && text.indexOf('$$') < start)
-  return isInText ? null : opened
-}
-
 /** A line such as "```js" or "| a | b |" becomes the block that it opens, also below others of its text. */
 function openBlock(content: ParagraphContent, event: KeyboardEvent): boolean {
   const { kivo, block, text } = content
-  const [lastLine] = lineBounds(text, text.length)
   const whole = blockOnEnter(text, kivo.options)
-  const opened = whole ?? (isAtEnd(content) ? blockBelowText(text, lastLine, kivo.options) : null)
+  const opened = whole ?? (isAtEnd(content) ? blockInLastLine(text, kivo.options) : null)
   // In the words of a comment, it breaks the line.
   if (!opened || (text.startsWith('<!--') && !isAtEnd(content))) return false
   takeEnter(content, event)
   kivo.editor.transactions.thenConvert(() => {
-    const above = whole ? '' : withoutBreakMark(text.slice(0, lastLine - 1))
+    const above = whole ? '' : withoutBreakMark(text.slice(0, text.lastIndexOf('\n')))
     if (above) block.parent?.insertBefore(createBlock(kivo, { ...emptyStates.paragraph, text: above }), block)
     const made = block.replaceWith(createBlock(kivo, opened.state))
     const target = made.queryBlock(opened.path)

@@ -31,6 +31,17 @@ export function blockOnEnter(
   return codeBlock(text, options) ?? table(text) ?? htmlBlock(text)
 }
 
+/** The one that the last line of a text opens below others. There, tags are text, and "$$" may end a formula. */
+export function blockInLastLine(
+  text: string,
+  options: Parameters<typeof blockOnEnter>[1],
+): OpenedBlock | null {
+  const start = text.lastIndexOf('\n') + 1
+  const opened = start > 0 ? blockOnEnter(text.slice(start), options) : null
+  const name = opened?.state.name
+  return name === 'html-block' || (name === 'math-block' && text.indexOf('$$') < start) ? null : opened
+}
+
 /** Lines below the fence are its code. */
 function codeBlock(text: string, options: Pick<KivoOptions, 'texMathGfm'>): OpenedBlock | null {
   const [firstLine = ''] = text.split('\n', 1)

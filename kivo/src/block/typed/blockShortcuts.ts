@@ -13,6 +13,7 @@ import { borrowTail, moveTail, offeredLine, tailOf } from '../writing/offeredLin
 import { rememberDivided } from '../writing/takenBack'
 import { closersIn, isKeptAsText, remember } from '../writing/writing'
 import { convertToTask } from './taskShortcut'
+import { putTailBelowCode } from './textBelow'
 import { type TypedBlock, typedBlock } from './typedBlock'
 import { completeFrontMatter } from './typedFrontMatter'
 import { takeTypedLine } from './typedLine'
@@ -121,6 +122,11 @@ function convert(content: Format, typed: TypedBlock, before?: string): void {
   const host = content.block.getState()
   if (typed.state.name === 'task-list-item') {
     convertToTask(content)
+    return
+  }
+  if (typed.state.name === 'code-block' && putTailBelowCode(content)) {
+    const code = blockAt(content, 0)
+    if (code) convert(content, code, before)
     return
   }
   const { text } = content

@@ -1,27 +1,51 @@
 import { emptyStates } from '../../state/blockState'
+import { lineBounds } from '../../utils/range'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { TreeNode } from '../base/treeNode'
 import type { Format } from '../content/formattedText'
-import { tailOf } from '../writing/offeredLine'
-import { isKeptAsText } from '../writing/writing'
-import { blockOnEnter } from './blockOnEnter'
+import { tailOf, withdrawOffer } from '../writing/offeredLine'
+import { isKeptAsText, typedBefore } from '../writing/writing'
+import { blockInLastLine, blockOnEnter } from './blockOnEnter'
 
 /** Texts that Enter had brought along from behind the caret, until a block was typed in front of them. */
 const tails = new WeakSet<TreeNode>()
 
 /** Whoever types the first line of a block in the middle of a text means that line: the rest of the text goes below it. */
 export function putTailBelow(content: Format): void {
-  const { text, block, kivo } = content
-  const tail = tailOf(content)
-  const place = text.length - tail.length
+  const { text, kivo } = content
   const cursor = content.getCursor()
-  if (!tail.trim() || !cursor?.isCollapsed || cursor.end.offset !== place || !text.endsWith(tail)) return
-  if (isKeptAsText(content) || !blockOnEnter(text.slice(0, place), kivo.options)) return
+  const place = cursor?.isCollapsed ? cursor.end.offset : 0
+  const tail = text.slice(place)
+  if (!tail.trim() || (tail !== tailOf(content) && !isLineTyped(content, place))) return
+  const head = text.slice(0, place)
+  const { options } = kivo
+  if (isKeptAsText(content) || !(blockOnEnter(head, options) ?? blockInLastLine(head, options))) return
+  part(content, place)
+}
+
+/** The same for code, which begins with its first letter. False without such a rest. */
+export function putTailBelowCode(content: Format): boolean {
+  const tail = tailOf(content)
+  if (!tail.trim() || !content.text.endsWith(tail)) return false
+  part(content, content.text.length - tail.length)
+  withdrawOffer(content)
+  return true
+}
+
+function part(content: Format, place: number): void {
+  const { text, block, kivo } = content
   content.edit({ start: place, end: text.length, insert: '' })
-  const state = { ...emptyStates.paragraph, text: tail.replace(/^[ \t]*\n/, '') }
+  const state = { ...emptyStates.paragraph, text: text.slice(place).replace(/^[ \t]*\n/, '') }
   const below = block.parent?.insertAfter(createBlock(kivo, state), block)
   if (below) tails.add(below)
+}
+
+/** Whether all that stands in its line before a place has just been typed. Lines below a first one are those of its block. */
+function isLineTyped(content: Format, place: number): boolean {
+  const [start, end] = lineBounds(content.text, place)
+  const typed = typedBefore(content, place)
+  return typed !== null && typed.start <= start && (start > 0 || content.text.slice(place, end).trim() !== '')
 }
 
 /** Where somebody goes on who has ended a block: in what he had parted there, or in a new paragraph. */

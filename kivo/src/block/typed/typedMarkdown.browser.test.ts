@@ -166,6 +166,7 @@ test.each([
   ],
   ['a list', '"- a" Enter Enter "b" Enter', '- a\n\nb\n\n¦ three'],
   ['a quote', '"> a" Enter Enter', '> a\n\n¦ three'],
+  ['indented code', '"    a" Enter "    b" Enter Enter', '    a\n    b\n\n¦ three'],
   [
     'code in an item',
     '"- a" Enter "  ```" Enter "  b" Enter "  ```" Enter "- c"',
@@ -182,6 +183,13 @@ test.each([
   ['a table', '| a | b |⏎| - | - |⏎| 1 | 2 |⏎⏎b', '| a   | b   |\n| --- | --- |\n| 1   | 2   |\n\nb¦'],
 ])('%s begun below a line break stands below the text', async (_, lines, saved) => {
   expect(await press(`"text" Shift+Enter ${typed(lines)}`, '¦')).toBe(`text\n\n${saved}`)
+})
+
+test.each([
+  ['before a text', '¦one two', '', '```\na\n```\n\n¦one two'],
+  ['between two lines', 'one¦\ntwo', 'Shift+Enter', 'one\n\n```\na\n```\n\n¦two'],
+])('a fence begun %s leaves that below', async (_, before, keys, saved) => {
+  expect(await press(`${keys} ${typed('```⏎a⏎```⏎')}`, before)).toBe(saved)
 })
 
 test('a fence begun at the end of a wrapped line leaves the next one below', async () => {
