@@ -60,6 +60,11 @@ test.each([
     '1. a\n2. b\n3. c|',
   ],
   [
+    'and so below its tasks',
+    '"1. [ ] a" Enter "1. [x] b" Enter "1. c" Enter "1. d"',
+    '1. [ ] a\n2. [x] b\n3. c\n4. d|',
+  ],
+  [
     'elsewhere, one that does not follow stays',
     '"12. Mai" Enter "15. Mai" Enter "17. Mai"',
     '12. Mai\n\n15\\. Mai\n\n17. Mai|',

@@ -17,10 +17,19 @@ export function canFollow(item: TreeNode | null, typed: BlockState): boolean {
   const list = item?.parent ?? null
   if (!isCounted(typed) || !(item instanceof Block) || !isListBlock(list) || !('start' in list.meta))
     return true
-  const { start } = list.meta
+  const start = firstNumber(list)
   const last = typedNumberOf(item)
   // Some give all items the same one.
-  return start === 1 || [start, start + list.offset(item) + 1, last, last + 1].includes(typed.meta.start)
+  return (
+    start === 1 || [start, list.meta.start + list.offset(item) + 1, last, last + 1].includes(typed.meta.start)
+  )
+}
+
+/** Tasks among other items stand in a list of their own, which counts on. */
+function firstNumber(list: ListBlock): number | null {
+  const { prev, meta } = list
+  const isOneWith = isListBlock(prev) && markerOf(prev) === markerOf(list)
+  return isOneWith ? firstNumber(prev) : 'start' in meta ? meta.start : null
 }
 
 /** Whether the list that a typed number begins leaves its number to it, and theirs to the lists that it will be read as one with. */
