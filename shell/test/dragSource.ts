@@ -57,8 +57,11 @@ export class DragSource {
     const answer = new Promise<boolean>((resolve) => {
       this.#answered = resolve
     })
-    this.#tell(window, 'XdndPosition', 0, (x << 16) | y, 0, this.#atom('XdndActionCopy'))
-    return answer
+    const tell = () => this.#tell(window, 'XdndPosition', 0, (x << 16) | y, 0, this.#atom('XdndActionCopy'))
+    tell()
+    // A busy browser may answer to a later move only.
+    const again = setInterval(tell, 1000)
+    return answer.finally(() => clearInterval(again))
   }
 
   drop(window: number): void {
