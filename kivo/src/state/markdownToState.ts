@@ -13,12 +13,17 @@ import type {
 import { toLines } from '../utils/range'
 import { isLoneImage, withoutIndent } from './blockBoundaries'
 import {
+  type AnyListItemState,
   type BlockState,
+  type BlockStateName,
   type CodeBlockState,
   type DiagramState,
+  type HeadingState,
+  type HtmlBlockState,
   isAnyListState,
   type ParagraphState,
   type TableCellState,
+  type TableRowState,
   type TableState,
 } from './blockState'
 import { diagramOfFence } from './diagramState'
@@ -28,6 +33,8 @@ import { rememberSource } from './sourceOfRecords'
 export type ImportOptions = Partial<SyntaxOptions & Pick<KivoOptions, 'trimUnnecessaryCodeBlockEmptyLines'>>
 
 const paragraph = (text: string): ParagraphState => ({ name: 'paragraph', text })
+/** Keeps the type of its kind. */
+const record = <const State extends BlockState>(state: State): State => state
 const orEmptyParagraph = (states: BlockState[]) => (states.length > 0 ? states : [paragraph('')])
 
 /** Where each heading stood in the text that it was read from, according to its token. */
@@ -61,51 +68,51 @@ export class MarkdownToState {
     return states
   }
 
-  private state(token: BlockToken): BlockState {
+  private state(token: BlockToken) {
     switch (token.type) {
       case 'frontmatter':
-        return {
+        return record({
           name: 'frontmatter',
           text: token.text.replace(/^\s*\n/, '').replace(/\s$/, ''),
           meta: frontMatterMeta(token.style),
-        }
+        })
       case 'text':
         return paragraph(token.text)
       case 'paragraph':
       case 'def':
-        return { ...paragraph(token.text), ...(token.isAdjacent && { meta: { adjacent: true } }) }
+        return record({ ...paragraph(token.text), ...(token.isAdjacent && { meta: { adjacent: true } }) })
       case 'hr':
-        return { name: 'thematic-break', text: token.text }
+        return record({ name: 'thematic-break', text: token.text })
       case 'heading':
         return headingState(token)
       case 'code':
         return this.codeState(token)
       case 'multiplemath':
-        return { name: 'math-block', text: token.text.trim(), meta: { mathStyle: token.mathStyle } }
+        return record({ name: 'math-block', text: token.text.trim(), meta: { mathStyle: token.mathStyle } })
       case 'html':
         return htmlState(trimBlankEnd(token.text))
       case 'table':
         return tableState(token)
       case 'blockquote':
-        return { name: 'block-quote', children: orEmptyParagraph(this.states(token.tokens)) }
+        return record({ name: 'block-quote', children: orEmptyParagraph(this.states(token.tokens)) })
       case 'multilineBlockquote':
-        return {
+        return record({
           name: 'block-quote',
           meta: { style: 'fenced' },
           children: orEmptyParagraph(this.states(token.tokens)),
-        }
+        })
       case 'githubAlert':
-        return {
+        return record({
           name: 'github-alert',
           meta: token.meta,
           children: orEmptyParagraph(this.states(token.tokens)),
-        }
+        })
       case 'footnote':
-        return {
+        return record({
           name: 'footnote',
           meta: { identifier: token.identifier },
           children: this.states(token.tokens),
-        }
+        })
       case 'list':
         return listState(token, (item) => orEmptyParagraph(this.states(item.tokens)))
     }
@@ -129,7 +136,13 @@ export class MarkdownToState {
   }
 }
 
-function headingState({ text, depth, headingStyle }: HeadingToken): BlockState {
+type ReadState = ReturnType<MarkdownToState['state']> | AnyListItemState | TableRowState | TableCellState
+type None<Name extends never> = Name
+
+/** A kind of block that no token becomes does not compile here: every file would lose it. */
+export type NeverRead = None<Exclude<BlockStateName, ReadState['name']>>
+
+function headingState({ text, depth, headingStyle }: HeadingToken): HeadingState {
   if (headingStyle === 'atx') {
     // Without a blank after the marker, what is typed there would not belong to the heading.
     return { name: 'atx-heading', meta: { level: headingLevel(depth) }, text: text.replace(/^ *#+$/, '$& ') }
@@ -146,7 +159,7 @@ function headingState({ text, depth, headingStyle }: HeadingToken): BlockState {
 const headingLevel = (depth: number): HeadingLevel => HEADING_LEVELS[depth - 1] ?? 6
 
 /** An image that stands alone is edited as the image it shows. */
-const htmlState = (text: string): BlockState =>
+const htmlState = (text: string): HtmlBlockState | ParagraphState =>
   isLoneImage(text) ? paragraph(text.trimStart()) : { name: 'html-block', text }
 
 function tableState({ header, rows, align }: TableToken): TableState {
