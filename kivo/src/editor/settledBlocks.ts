@@ -98,7 +98,8 @@ function settleFootnote({ block: note }: Touched): void {
 }
 
 function settleLists({ block }: Touched): void {
-  let list: TreeNode | null = block
+  // What is written on an empty line parts the lists around it.
+  let list: TreeNode | null = isListBlock(block) ? block : block.next
   while (isListBlock(list)) {
     const { next }: TreeNode = list
     settleList(list)
@@ -119,6 +120,7 @@ function settleList(list: ListBlock): void {
   else if (goesOn && !isSame && 'start' in prev.meta) list.setStart(prev.meta.start + prev.length())
   // In an item, a fancy list is only read as one if it counts from the start.
   else if (fancyLists && isListItem(list.parent) && isFancyList(list.emptyRecord)) list.setStart(1)
+  else if (!goesOn) list.keepShownNumbers()
 }
 
 /** What only a whole text tells, such as HTML, is decided when its author has left it. */

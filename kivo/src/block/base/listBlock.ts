@@ -1,5 +1,6 @@
 import type { Engine } from '../../engine'
 import type { AnyListState } from '../../state/blockState'
+import { parseListMarker } from '../../utils/listMarker'
 import { Block } from './block'
 import type { TreeNode } from './treeNode'
 
@@ -56,6 +57,22 @@ export abstract class ListBlock<
     const path = [...this.path, 'meta']
     this.transactions.replaceOperation([...path, 'start'], meta.start, start)
     if (sourceMarkers) this.transactions.removeOperation([...path, 'sourceMarkers'])
+  }
+
+  /**
+   * A list that goes on with the numbers of the one above it may have been written with others. Once something else stands
+   * between the two, only those that are shown hold.
+   */
+  keepShownNumbers(): void {
+    const { meta } = this
+    const [written] = 'start' in meta ? (meta.sourceMarkers ?? []) : []
+    if (written === undefined || !('start' in meta) || !this.kivo.canMutate) return
+    const number = parseListMarker(written, meta.style)?.value
+    if (number === undefined || number === meta.start) return
+    const { sourceMarkers: _, ...others } = meta
+    // The properties are still of the same kind.
+    this.meta = others as State['meta']
+    this.transactions.removeOperation([...this.path, 'meta', 'sourceMarkers'])
   }
 
   protected override get isLong(): boolean {
