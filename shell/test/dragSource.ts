@@ -2,6 +2,8 @@ import type { XEvent } from 'x11'
 import { connectToDisplay, type X11Display } from '../src/x11/display'
 
 const VERSION = 5
+/** Milliseconds for which a busy browser may keep its answer. */
+const PATIENCE = 60_000
 const ATOMS = [
   'XdndSelection',
   'XdndEnter',
@@ -54,8 +56,9 @@ export class DragSource {
 
   /** Moves to a place on the screen. Returns whether the window would take the drop there. */
   async move(window: number, x: number, y: number): Promise<boolean> {
-    const answer = new Promise<boolean>((resolve) => {
+    const answer = new Promise<boolean>((resolve, reject) => {
       this.#answered = resolve
+      setTimeout(() => reject(new Error(`Window ${window} does not answer at ${x}, ${y}`)), PATIENCE)
     })
     const tell = () => this.#tell(window, 'XdndPosition', 0, (x << 16) | y, 0, this.#atom('XdndActionCopy'))
     tell()

@@ -28,6 +28,8 @@ test.runIf(canShowWindows)(
     })
     const page = (await application.pages())[0] ?? expect.fail('There is no window')
     await page.waitForSelector('.pk-content')
+    // Until the window has its name, the browser may show more than that one.
+    await expect.poll(() => display.titles()).toEqual(['opened.md - Quirelle'])
     const window = Number(display.run('xdotool', 'search', '--onlyvisible', '--name', 'Quirelle'))
     const enter = (path = '') => source.enter(window, { 'text/uri-list': `${pathToFileURL(path)}\r\n` })
     const moveTo = async (selector: string) => source.move(window, ...(await middleOf(page, selector)))
