@@ -36,9 +36,12 @@ test.runIf(canShowWindows)(
 
     // The invitation closes under a pointer that rests.
     await enter(rested)
-    await moveTo('.pk-editor')
-    await page.waitForSelector(INVITATION)
-    await expect.poll(() => moveTo(INVITATION)).toBe(true)
+    // On a busy machine it may have closed before the pointer is there.
+    const isOverInvitation = async () => {
+      await moveTo('.pk-editor')
+      return moveTo(INVITATION).catch(() => false)
+    }
+    await expect.poll(isOverInvitation).toBe(true)
     await page.waitForSelector(INVITATION, { state: 'detached' })
     source.drop(window)
     await expect.poll(() => display.titles()).toEqual(['rested.md - Quirelle'])
@@ -53,7 +56,9 @@ test.runIf(canShowWindows)(
 )
 
 async function middleOf(page: Page, selector: string): Promise<[x: number, y: number]> {
-  const box = (await page.locator(selector).boundingBox()) ?? expect.fail(`Nothing is there: ${selector}`)
+  const box =
+    (await page.locator(selector).boundingBox({ timeout: 2000 })) ??
+    expect.fail(`Nothing is there: ${selector}`)
   const [left = 0, top = 0] = await page.evaluate(() => [screenX, screenY])
   return [Math.round(left + box.x + box.width / 2), Math.round(top + box.y + box.height / 2)]
 }
