@@ -15,8 +15,8 @@ const ORDERS: Readonly<Record<string, RegExp>> = {
 }
 /** In text, Org takes them for TeX. */
 const ORG_COMMAND = /\\(?=[a-z]|$)/gi
-/** Cannot stand in the address of an Org link, which another link would follow there. */
-const BRACKETS = /[[\]]/g
+/** Cannot stand in the address of a link: another one would follow there, or an order. */
+const ADDRESS_ENDS: Readonly<Record<string, RegExp>> = { org: /[[\]]/g, mediawiki: /[[\]{}<>]/g }
 const LANGUAGE = /^[\p{L}\p{N}_+#.-]*/u
 const PLAIN_VALUE = /^[a-z\d.%]+$/i
 const ZERO_WIDTH_SPACE = '\u200b'
@@ -84,7 +84,8 @@ function harmlessElement(element: Element, target: string): Element | readonly E
     case 'Link': {
       const [written, content, [destination, title]] = element.c
       const bare = destination.trim().replace(CONTROL_CHARACTERS, encodeURIComponent).replaceAll('"', '%22')
-      const outside = target === 'org' ? bare.replace(BRACKETS, encodeURIComponent) : bare
+      const ends = ADDRESS_ENDS[target]
+      const outside = ends ? bare.replace(ends, encodeURIComponent) : bare
       const address = bare.startsWith('#') ? `#${anchor(decode(bare.slice(1)), target)}` : outside
       if (element.t === 'Link' && !LINK.test(address)) return content
       return { t: element.t, c: [attributes(written, target), content, [address, onOneLine(title)]] }

@@ -770,6 +770,11 @@ describe('an export with pandoc', () => {
       [{ t: 'Para', c: [{ t: 'Link', c: [PLAIN, [text('b')], ['c][d]] [[elisp:(e)', '']] }] }],
       /\[\[elisp/,
     ],
+    [
+      'mediawiki',
+      [{ t: 'Para', c: [{ t: 'Link', c: [PLAIN, [text('b')], ['https://c.d/]]{{x}}', '']] }] }],
+      /{{x/,
+    ],
     ['mediawiki', [code('a', '"><script>')], /<script>/],
     ['mediawiki', [{ t: 'RawBlock', c: ['mediawiki', '{{x}}'] }], /^{{x/m],
     ['latex', [{ t: 'Para', c: [{ t: 'Math', c: [{ t: 'InlineMath' }, '\\input{x}'] }] }], /\\input\{x/],
