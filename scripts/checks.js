@@ -4,7 +4,6 @@ import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { findCrossings } from './boundaries.js'
 import { buildFolder, root } from './changes.js'
-import { findMissingControls } from './controls.js'
 
 const require = createRequire(import.meta.url)
 const bin = (/** @type {string} */ name) => join(root, 'node_modules', '.bin', name)
@@ -23,15 +22,9 @@ const PROJECTS = [
 
 /** @typedef {{ passed: number, failed: number }} Outcome */
 
-/** Types, lint, import boundaries, and what types cannot say of templates. */
+/** Types, lint and import boundaries. */
 export async function checkSources() {
-  const checks = await Promise.all([
-    checkTypes(),
-    checkPageTypes(),
-    lint(),
-    reportFound('import boundaries', findCrossings()),
-    reportFound('controls of the settings', findMissingControls()),
-  ])
+  const checks = await Promise.all([checkTypes(), checkPageTypes(), lint(), checkBoundaries()])
   const passed = checks.filter(Boolean).length
   return { passed, failed: checks.length - passed }
 }
@@ -67,13 +60,10 @@ function lint() {
   return report('lint', bin('biome'), ['check', '--error-on-warnings', '--max-diagnostics=50'])
 }
 
-/**
- * @param {string} name
- * @param {string[]} faults
- */
-function reportFound(name, faults) {
-  say(name, faults.length === 0, faults.join('\n'))
-  return faults.length === 0
+function checkBoundaries() {
+  const crossings = findCrossings()
+  say('import boundaries', crossings.length === 0, crossings.join('\n'))
+  return crossings.length === 0
 }
 
 /**

@@ -4,6 +4,10 @@ import english from '../../../../static/locales/en.json'
 import { t } from '../i18n'
 import type { CategoryId } from '../router'
 import { isMac } from '../util'
+import type { editorControls } from './editor/controls'
+import type { generalControls } from './general/controls'
+import type { markdownControls } from './markdown/controls'
+import type { KeysIn } from './plainControls'
 
 /** Preferences that only their file shows. */
 type InternalPreference = {
@@ -12,15 +16,44 @@ type InternalPreference = {
     : never
 }[PreferenceKey]
 
-/** What has a control: every other preference, and what is stored elsewhere. */
+export type ShownPreference = Exclude<PreferenceKey, InternalPreference>
+
+/** What has a control: every preference that is not internal, and what is stored elsewhere. */
 export type SettingKey =
-  | Exclude<PreferenceKey, InternalPreference>
+  | ShownPreference
   | 'customCss'
   | 'customDictionary'
   | 'spellcheckerAutoDetectLanguage'
   | 'imageUploader'
   | 'imageFolderPath'
   | 'cliScript'
+
+/** Preferences that stand in the template of their page, since they need more than a control. */
+type InTemplate =
+  | 'followSystemTheme'
+  | 'theme'
+  | 'lightModeTheme'
+  | 'darkModeTheme'
+  | 'spellcheckerEnabled'
+  | 'spellcheckerNoUnderline'
+  | 'spellcheckerLanguage'
+  | 'imageInsertAction'
+  | 'imagePreferRelativeDirectory'
+  | 'imageRelativeDirectoryBase'
+  | 'imageRelativeDirectoryName'
+  | 'treePathExcludePatterns'
+  | 'startUpAction'
+  | 'defaultDirectoryToOpen'
+  | 'restoreLayoutState'
+  | 'restoreEditors'
+  | 'restoreViewState'
+  | 'showPandocConvert'
+
+type WithControl =
+  KeysIn<typeof generalControls | typeof editorControls | typeof markdownControls> | InTemplate
+
+/** Nothing. A preference without a control does not compile here, and the error names it. */
+export type WithoutControl<Key extends never = Exclude<ShownPreference, WithControl>> = Key
 
 /** Where a setting is shown and under which words it is found. Its values and its default are in the schema. */
 interface PreferenceDefinition {

@@ -1,11 +1,11 @@
-import { type PreferenceKey, type Preferences, preferencesSchema } from '#common/preferences/schema'
+import { type Preferences, preferencesSchema } from '#common/preferences/schema'
 import { usePreferencesStore } from '../store/preferences'
 import type { SelectOption } from './common/controls'
-import { preferenceLabel, preferenceNotes, type SettingKey } from './registry'
+import { preferenceLabel, preferenceNotes, type SettingKey, type ShownPreference } from './registry'
 import { settingTargetId } from './settingLocation'
 
-type ShownPreference = PreferenceKey & SettingKey
-type KeyOf<Value> = {
+/** The preferences with such a value. */
+export type KeyOf<Value> = {
   [Key in ShownPreference]: Preferences[Key] extends Value ? Key : never
 }[ShownPreference]
 
