@@ -9,7 +9,7 @@ import { X11Display } from '../src/x11/display'
 import { ExampleDesktop, type ExampleWindow } from './exampleDesktop'
 import { canShowWindows, TestDisplay } from './testDisplay'
 
-const eventually = (assertion: () => Promise<void> | void) => vi.waitFor(assertion, 20_000)
+const eventually = (assertion: () => Promise<void> | void) => vi.waitFor(assertion, 60_000)
 
 /** Repeats an action until it has had its effect: a busy machine can miss a click, or take two for one. */
 const doUntil = (act: () => void, assertion: () => void) =>

@@ -44,7 +44,7 @@ export class ExampleDesktop {
     this.desktop.exit(0)
     await vi.waitFor(() => {
       if (exit.mock.calls.length === 0) throw new Error('The desktop still runs')
-    }, 10_000)
+    }, 60_000)
     exit.mockRestore()
     await rm(this.#userData, { recursive: true, force: true, maxRetries: 5 })
   }

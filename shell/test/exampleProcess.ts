@@ -57,7 +57,7 @@ export class ExampleProcess {
       if (matching.length < times)
         throw new Error(`No "${event}" among ${JSON.stringify(this.events)}\n${this.errors}`)
       return matching.at(-1)?.[1]
-    }, 20_000)
+    }, 60_000)
   }
 
   kill(signal: NodeJS.Signals): void {

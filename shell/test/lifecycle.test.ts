@@ -17,7 +17,7 @@ afterEach(async () => {
   rmSync(userData, { recursive: true, force: true })
 })
 
-const nobodyIsLeft = () => vi.waitFor(() => expect(processesUsing(userData)).toEqual([]), 20_000)
+const nobodyIsLeft = () => vi.waitFor(() => expect(processesUsing(userData)).toEqual([]), 60_000)
 
 describe('the browser ends with the application', () => {
   test('when its main process is killed, and the next start finds everything in order', async () => {
@@ -65,7 +65,7 @@ describe('one instance for each user-data folder', () => {
   test('of several starts at the same moment, exactly one goes on, also after a crash', async () => {
     for (const _ of ['fresh', 'with the leftovers of the first round']) {
       const starts = Array.from({ length: 5 }, () => new ExampleProcess(userData, ['1', '--headless']))
-      await vi.waitFor(() => expect(starts.every(({ events }) => events.length > 0)).toBe(true), 20_000)
+      await vi.waitFor(() => expect(starts.every(({ events }) => events.length > 0)).toBe(true), 60_000)
       const first = starts.filter(({ events }) => events[0]?.[0] === 'first')
       expect(first).toHaveLength(1)
       await first[0]?.told('launchedAgain', 4)

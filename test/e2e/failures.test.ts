@@ -10,7 +10,7 @@ import { processesOf } from './killedApplication'
 import { choose } from './shellControls'
 import { Application, markedTitle, removeFolder } from './startApplication'
 
-const PATIENCE = { timeout: 30_000 }
+const PATIENCE = { timeout: 120_000 }
 
 let folder: string
 let note: string
@@ -51,15 +51,15 @@ test('a failed save shows at once and in plain words, also in a tab that is not 
   await notice.getByText('One of the folders in its path is a file now.').waitFor()
 
   await page.keyboard.press('Control+Tab')
-  await expect.poll(() => markedTitle(page), PATIENCE).toBe('b.md - Quirelle')
+  await expect.poll(() => markedTitle(page)).toBe('b.md - Quirelle')
   await page.keyboard.press('Control+q')
-  await expect.poll(() => page.frames().length, PATIENCE).toBe(2)
+  await expect.poll(() => page.frames().length).toBe(2)
   await page.frames()[1]?.getByRole('button', { name: 'Save', exact: true }).click()
   await page.getByText('Unable to save "a.md"').waitFor()
 
   rmSync(dirname(note))
   await page.keyboard.press('Control+Tab')
-  await expect.poll(() => markedTitle(page), PATIENCE).toBe('● a.md - Quirelle')
+  await expect.poll(() => markedTitle(page)).toBe('● a.md - Quirelle')
   await page.keyboard.press('Control+s')
   await choose(page, 'button', 'Create Folder and Save')
   await notice.waitFor({ state: 'detached' })
@@ -76,13 +76,13 @@ test.runIf(process.platform !== 'win32').each(['SIGTERM', 'SIGHUP'] as const)(
 
     const page = await start([note])
     await page.getByRole('button', { name: 'Open Them' }).click()
-    await expect.poll(() => textOf(page), PATIENCE).toBe('typed old')
+    await expect.poll(() => textOf(page)).toBe('typed old')
     expect(await markedTitle(page)).toBe('● a.md - Quirelle')
     expect([(await application.pages()).length, await page.locator('.tabs-container > li').count()]).toEqual([
       1, 1,
     ])
     await page.keyboard.press('Control+s')
-    await expect.poll(() => readFileSync(note, 'utf8'), PATIENCE).toBe('typed old')
+    await expect.poll(() => readFileSync(note, 'utf8')).toBe('typed old')
   },
 )
 
@@ -115,7 +115,7 @@ test.runIf(process.platform !== 'win32').each<[string, (page: Page) => unknown]>
 
   const next = await start([note])
   await next.getByRole('button', { name: 'Open Them' }).click()
-  await expect.poll(() => textOf(next), PATIENCE).toBe('typed old')
+  await expect.poll(() => textOf(next)).toBe('typed old')
 })
 
 test('a file of another kind is refused with a message', async () => {

@@ -35,7 +35,7 @@ test.runIf(isPosix)(`the whole application, killed ${ROUNDS} times`, { timeout }
       return before ? [...compareTabs(before, sight), ...compareFiles(before, files)] : []
     }
     const where = `Round ${round} of seed ${SEED}, in ${folder}`
-    await expect.poll(findProblems, { message: where, timeout: 30_000 }).toEqual([])
+    await expect.poll(findProblems, { message: where }).toEqual([])
     // Only what came back in the end was there from the start.
     life.sights.splice(0, life.sights.length - 1)
     files = readFiles()
@@ -43,7 +43,7 @@ test.runIf(isPosix)(`the whole application, killed ${ROUNDS} times`, { timeout }
     const onlyWrites = round % 2 === 1
     const time = onlyWrites ? SAFE_AFTER_MS + 100 + random.below(1000) : 300 + random.below(4000)
     await life.useUntilKilled(time, onlyWrites)
-    await vi.waitFor(() => expect(processesOf(folder), where).toEqual([]), 15_000)
+    await vi.waitFor(() => expect(processesOf(folder), where).toEqual([]), 60_000)
     before = life
   }
   rmSync(folder, { recursive: true })

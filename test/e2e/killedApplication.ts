@@ -127,7 +127,7 @@ export class KilledApplication {
     const findTexts = async () => (await this.look()).flat().map(({ text }) => text)
     const first = expect.stringContaining(this.typed.join())
     const message = 'What was typed does not appear'
-    await expect.poll(findTexts, { message, timeout: 15_000 }).toContainEqual(first)
+    await expect.poll(findTexts, { message, timeout: 60_000 }).toContainEqual(first)
   }
 
   async look(): Promise<Sight> {

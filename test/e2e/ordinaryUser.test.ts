@@ -8,8 +8,6 @@ import { findBrowser } from '../../shell/src/findBrowser.js'
 import { accessTo, FILE_CASES, isRoot, NOBODY, ownFile } from '../../src/main/diskProgram/testing/fileCases'
 import { Application, markedTitle, removeFolder } from './startApplication'
 
-const PATIENCE = { timeout: 30_000 }
-
 let home: string
 let files: readonly string[]
 let protectedFile: string
@@ -47,7 +45,7 @@ function startAsNobody(userData: string, args: readonly string[]): Promise<Appli
 
 async function typeAndSave(path: string): Promise<void> {
   await page.locator('.editor-tabs').getByText(basename(path), { exact: true }).click()
-  await expect.poll(() => markedTitle(page), PATIENCE).toBe(`${basename(path)} - Quirelle`)
+  await expect.poll(() => markedTitle(page)).toBe(`${basename(path)} - Quirelle`)
   await page.getByText('old and long').click()
   await page.keyboard.press('Control+a')
   await page.keyboard.type('new')
@@ -84,8 +82,8 @@ describe.runIf(process.platform !== 'win32')('an ordinary user', () => {
       const path = files[index] ?? ''
       const [access, { ino }] = [accessTo(path), statSync(path)]
       await typeAndSave(path)
-      await expect.poll(() => readFileSync(path, 'utf8').trim(), PATIENCE).toBe('new')
-      await expect.poll(() => markedTitle(page), PATIENCE).toBe(`${index}.md - Quirelle`)
+      await expect.poll(() => readFileSync(path, 'utf8').trim()).toBe('new')
+      await expect.poll(() => markedTitle(page)).toBe(`${index}.md - Quirelle`)
       expect(accessTo(path)).toEqual(access)
       expect(statSync(path).ino === ino ? 'in place' : 'replaced').toBe(way)
     },

@@ -128,7 +128,7 @@ describe('the tree', () => {
     await page.keyboard.press('Control+p')
     await page.waitForSelector('.command-palette input:focus')
     await page.keyboard.type('elsewhere')
-    await page.getByRole('option').filter({ hasText: 'elsewhere' }).click({ timeout: 10_000 })
+    await page.getByRole('option').filter({ hasText: 'elsewhere' }).click()
     await isCurrent('elsewhere.md')
     await page.keyboard.press('Control+End')
     await page.keyboard.type(' here')

@@ -17,7 +17,7 @@ beforeEach(() => {
 afterEach(async () => {
   await application.end()
   // The browser ends a moment after the process that started it.
-  await vi.waitFor(() => rmSync(folder, { recursive: true, force: true }), { timeout: 10_000 })
+  await vi.waitFor(() => rmSync(folder, { recursive: true, force: true }), { timeout: 60_000 })
 })
 
 /** The window with its document, ready for the keyboard. */

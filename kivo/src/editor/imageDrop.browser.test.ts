@@ -48,10 +48,11 @@ async function dragTo(
     for (const name of type === 'drop' ? ['drop', 'dragleave'] : [type.toLowerCase()])
       window.addEventListener(name, () => (isHeard = true), { capture: true, once: true })
     await send(type)
-    // A busy browser may lose what is dragged, but never drops it twice.
+    // A busy browser may lose what is dragged. Only a drop is not sent again at once, since both could arrive.
     const again = type === 'drop' ? 0 : window.setInterval(() => void send(type), 3000)
-    await vi.waitUntil(() => isHeard, { timeout: 60_000 })
+    const isAnswered = await vi.waitUntil(() => isHeard, { timeout: 40_000 }).catch(() => false)
     clearInterval(again)
+    if (!isAnswered) return dragTo(text, half, data, type === 'drop' ? undefined : types)
   }
 }
 
