@@ -179,7 +179,9 @@ export class KilledApplication {
     this.pressed = key
     const before = this.sights.at(-1)?.sight
     await page.keyboard.press(key)
-    if (!isDeepStrictEqual(await this.look(), before)) this.pressed = ''
+    const sight = await this.look()
+    // What the key did after the end is in no sight.
+    if (this.killedAt === 0 && !isDeepStrictEqual(sight, before)) this.pressed = ''
   }
 
   async #type(page: Page): Promise<void> {
