@@ -9,7 +9,7 @@ import { encodeLinkDestination, encodeLinkTitle } from '../utils/markdownEscape'
 import { codeInText } from './codeInText'
 import { normalizeFormats } from './htmlToMarkdownFormats'
 import { addTableRules } from './htmlToMarkdownTables'
-import { keepAsText } from './literalText'
+import { escapeTexts } from './literalText'
 
 type Options = TurndownService.Options
 
@@ -26,7 +26,7 @@ export class HtmlToMarkdown {
     const body = typeof html === 'string' ? parse(html) : html
     restoreAlertQuotes(body)
     normalizeFormats(body)
-    if (syntax) keepAsText(body, syntax)
+    if (syntax) escapeTexts(body, syntax)
     // With this sign before it, a link would be an image.
     for (const { previousSibling: before } of body.querySelectorAll('a[href]'))
       if (before instanceof Text) before.data = before.data.replace(/!$/, '\\!')

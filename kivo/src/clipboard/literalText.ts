@@ -25,7 +25,7 @@ const WITH_MARKS = ['a', ...WRITTEN_AS_HTML, ...FORMAT_ELEMENTS].join()
 const LINE_ABOVE = 'x\n'
 
 /** Gives the texts of a page the backslashes with which Markdown reads them as they are. */
-export function keepAsText(root: HTMLElement, options: KivoOptions): void {
+export function escapeTexts(root: HTMLElement, options: KivoOptions): void {
   const walker = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT)
   for (let node = walker.nextNode(); node instanceof Text; node = walker.nextNode()) {
     if (!node.data.trim() || node.parentElement?.closest('pre, code')) continue

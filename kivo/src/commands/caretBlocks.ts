@@ -15,7 +15,7 @@ const WHOLE_BLOCKS: ReadonlySet<BlockName> = new Set([
   'frontmatter',
 ])
 
-export const isWholeBlock = ({ blockName }: Block): boolean => WHOLE_BLOCKS.has(blockName)
+export const isMoreThanText = ({ blockName }: Block): boolean => WHOLE_BLOCKS.has(blockName)
 
 /** The text that a command is meant for: that of the caret, also while a menu has the focus. */
 export function textAtCaret({ editor }: Engine): Content | null {

@@ -3,7 +3,7 @@ import { blocksOf, replaceNeighbours } from '../block/base/blockMoves'
 import { createBlock } from '../block/base/blockTypes'
 import { isListBlock, type ListBlock } from '../block/base/listBlock'
 import { alertAsQuote } from '../block/gfm/githubAlertConversion'
-import { type ListName, type ListOptions, listState } from '../block/transforms/listState'
+import { type ListName, type ListOptions, newList } from '../block/transforms/newList'
 import { ChangeSource } from '../config/constants'
 import type { KivoOptions } from '../config/options'
 import { type BlockState, emptyStates } from '../state/blockState'
@@ -23,7 +23,7 @@ export function convertList(list: ListBlock, name: ListName, options: ListOption
   const { kivo, meta } = list
   const bodies = blocksOf(list).map(blocksOf)
   const emptyItems = bodies.map(() => [])
-  const made = createBlock(kivo, listState(name, emptyItems, options, meta.loose))
+  const made = createBlock(kivo, newList(name, emptyItems, options, meta.loose))
   for (const [index, item] of blocksOf(made).entries()) item.append(...takeOut(bodies[index] ?? []))
   list.replaceWith(made)
 }
@@ -54,7 +54,7 @@ function wrapperState(name: WrapperName, states: readonly BlockState[], options:
     case 'block-quote':
       return { name, children: states.map(alertAsQuote) }
     default:
-      return listState(
+      return newList(
         name,
         states.map((state) => [alertAsQuote(state)]),
         options,

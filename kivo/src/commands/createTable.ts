@@ -2,7 +2,7 @@ import { Block } from '../block/base/block'
 import { createBlock } from '../block/base/blockTypes'
 import type { BlockNode, Engine } from '../engine'
 import type { TableCellState, TableState } from '../state/blockState'
-import { blockAtCaret, isWholeBlock, leadingText } from './caretBlocks'
+import { blockAtCaret, isMoreThanText, leadingText } from './caretBlocks'
 
 export interface TableSize {
   readonly rows: number
@@ -27,7 +27,7 @@ export function createTable(
   const row = { name: 'table.row', children: Array(atLeast(1, columns)).fill(emptyCell) } as const
   const state: TableState = { name: 'table', children: Array(atLeast(2, rows)).fill(row) }
   const table = createBlock(kivo, state)
-  if (replace || (!isWholeBlock(block) && !leadingText(block).trim())) block.replaceWith(table)
+  if (replace || (!isMoreThanText(block) && !leadingText(block).trim())) block.replaceWith(table)
   else block.parent.insertAfter(table, block)
   table.firstContentInDescendant()?.setCursor(0, 0, true)
 }

@@ -8,7 +8,7 @@ import { SetextHeadingContent } from '../block/content/setextHeadingContent'
 import { canConvertGithubAlert, convertGithubAlert } from '../block/gfm/githubAlertConversion'
 import { unwrapCode } from '../block/keys/codeBlockContentKeys'
 import { headingLevelOfLabel } from '../block/transforms/labelState'
-import { isListName } from '../block/transforms/listState'
+import { isListName } from '../block/transforms/newList'
 import {
   canTurnInto,
   insertBlockBelowByLabel,
@@ -18,7 +18,7 @@ import {
 import { BLOCK_LABELS, type BlockLabel, type ParagraphAction } from '../config/actions'
 import type { Engine } from '../engine'
 import { createTextSelectionState } from '../selection/state'
-import { blockAtCaret, isWholeBlock, leadingText, topBlockAtCaret } from './caretBlocks'
+import { blockAtCaret, isMoreThanText, leadingText, topBlockAtCaret } from './caretBlocks'
 import { convertList, unwrap, wrap } from './containers'
 import { shiftHeadingLevel } from './headingLevel'
 import { keepingSelection } from './keepingSelection'
@@ -73,14 +73,14 @@ function applyLabel(kivo: Engine, label: BlockLabel): void {
   }
   const block = blockAtCaret(kivo)
   if (label === 'paragraph') {
-    if (block && !isWholeBlock(block)) resetToParagraph(kivo, block)
+    if (block && !isMoreThanText(block)) resetToParagraph(kivo, block)
     return
   }
   const present = blockAroundSelection(kivo, isMeantBy(label))
   if (isListBlock(present) && isListName(label) && present.blockName !== label)
     keepingSelection(kivo, () => convertList(present, label))
   else if (present) resetToParagraph(kivo, present)
-  else if (!wrapSelection(kivo, label) && block && !isWholeBlock(block)) convertOrInsert(kivo, block, label)
+  else if (!wrapSelection(kivo, label) && block && !isMoreThanText(block)) convertOrInsert(kivo, block, label)
 }
 
 /** Whether a block around the selection is what the label asks for, or could be made that as a whole. */

@@ -32,11 +32,11 @@ import {
 import { withJointLists } from './jointLists'
 import {
   diagramToMarkdown,
-  fencedCode,
   frontMatterToMarkdown,
   mathToMarkdown,
   paragraphToMarkdown,
   setextHeadingToMarkdown,
+  writtenCode,
 } from './leafMarkdown'
 import { Margin } from './margin'
 import { TableWriter } from './tableToMarkdown'
@@ -252,7 +252,7 @@ export class ExportMarkdown {
       case 'table':
         return this.table(state, margin)
       case 'code-block': {
-        const [above, text, below] = fencedCode(state)
+        const [above, text, below] = writtenCode(state)
         const isApart = !margin.text && above && text.length > LONG_TEXT
         return isApart ? [above, text, `${below}\n`] : [margin.lines(above + text + below)]
       }

@@ -8,7 +8,7 @@ import type { BlockState } from './blockState'
 import { ExportMarkdown } from './exportMarkdown'
 import { MarkdownToState } from './markdownToState'
 import { replacementOf } from './operations'
-import { followSource, takeSource, takeSources } from './sourceOfRecords'
+import { adoptSource, followSource, takeSources } from './sourceOfRecords'
 import type { Pieces } from './writtenSegments'
 
 type Records = readonly BlockState[]
@@ -115,7 +115,7 @@ export class JSONState implements DocumentState {
     const records = written && typeof content === 'string' ? this.withWritten(read, written) : read
     const operation = replacementOf(this.state, records)
     if (typeof content !== 'string') return operation
-    takeSource(this.preview(operation), records)
+    adoptSource(this.preview(operation), records)
     // What was written of the records that stay was another text.
     this.writeAnew()
     if (operation) this.remember(records)

@@ -68,14 +68,14 @@ function fenceAround(text: string, character: '`' | '~' = '`', length = SHORTEST
 
 const fenced = (fence: string, info: string, text: string) => `${fence}${info}\n${text}\n${fence}`
 
-export const codeToMarkdown = (state: CodeBlockState): string => fencedCode(state).join('')
+export const codeToMarkdown = (state: CodeBlockState): string => writtenCode(state).join('')
 
 /** Code by its indentation. Other characters than a line feed, which end a line for a pattern, don't in Markdown. */
 const indented = (text: string): string =>
   withoutBlankLines(text.replace(/^(?:[ \t]*\n)+/, '')).replace(/(?<![^\n])(?=[^\n])/g, '    ')
 
 /** A code as written, and what stands above and below it. */
-export function fencedCode(state: CodeBlockState): readonly [above: string, text: string, below: string] {
+export function writtenCode(state: CodeBlockState): readonly [above: string, text: string, below: string] {
   const { meta, text } = state
   if (isIndentedCode(state)) return ['', indented(text), '']
   const { lang } = meta

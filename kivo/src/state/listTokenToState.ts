@@ -13,7 +13,7 @@ import type {
 type ReadChildren = (item: ListItemToken) => BlockState[]
 
 /** The record of a list whose items are all of one kind. */
-export function listState(list: ListToken, childrenOf: ReadChildren): AnyListState {
+export function listTokenToState(list: ListToken, childrenOf: ReadChildren): AnyListState {
   const { listType, ordered, items } = list
   if (listType === 'task') {
     const meta = ordered ? ({ ordered: true, ...orderListMeta(list) } as const) : bulletListMeta(list)

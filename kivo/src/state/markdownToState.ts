@@ -27,7 +27,7 @@ import {
   type TableState,
 } from './blockState'
 import { diagramOfFence } from './diagramState'
-import { listState } from './listTokenToState'
+import { listTokenToState } from './listTokenToState'
 import { rememberSource } from './sourceOfRecords'
 
 export type ImportOptions = Partial<SyntaxOptions & Pick<KivoOptions, 'trimUnnecessaryCodeBlockEmptyLines'>>
@@ -114,7 +114,7 @@ export class MarkdownToState {
           children: this.states(token.tokens),
         })
       case 'list':
-        return listState(token, (item) => orEmptyParagraph(this.states(item.tokens)))
+        return listTokenToState(token, (item) => orEmptyParagraph(this.states(item.tokens)))
     }
   }
 

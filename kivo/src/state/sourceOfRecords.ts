@@ -123,7 +123,7 @@ export function joinSources(previous: BlockState | undefined, state: BlockState 
 }
 
 /** For records that stay because another text makes the same ones. */
-export function takeSource(kept: Records, read: Records): void {
+export function adoptSource(kept: Records, read: Records): void {
   for (const [index, record] of kept.entries()) {
     const same = read[index]
     if (same) origins.set(record, originsOf(same))

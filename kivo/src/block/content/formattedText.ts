@@ -29,7 +29,7 @@ import { offerFootnote, selectSourceOfPreview } from '../formatting/syntaxClicks
 import {
   acceptEndBelow,
   awaitAddress,
-  awaitEnd,
+  awaitClosingMarks,
   refillFormat,
   takeInput,
   typeBlankOver,
@@ -38,7 +38,7 @@ import { deleteBackward, deleteForward, withoutLostMarks } from '../keys/deletio
 import { dropEmptyEnds } from '../keys/emptyEnds'
 import { keepSetIn } from '../keys/indentedText'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from '../keys/lineBreaks'
-import { convertIfNeeded, convertLine, convertToParagraph, divideAtGaps } from '../typed/blockShortcuts'
+import { convertIfNeeded, convertLine, convertToParagraph, divideAtGaps } from '../typed/convertLines'
 import { blocksReadIn, readAnew } from '../typed/leftText'
 import { completeTypedLine } from '../typed/typedLine'
 import { completeTyping, inputOf } from '../writing/autoPair'
@@ -216,7 +216,7 @@ export abstract class Format extends Content {
     takeInput(this, typed)
     const { closers } = this.kivo.editor
     if (inputType === 'deleteWordBackward')
-      closers.set(this, awaitEnd(this, typed.text, typed.start, closersIn(this)))
+      closers.set(this, awaitClosingMarks(this, typed.text, typed.start, closersIn(this)))
     if (event.data) awaitAddress(this, before, typed.start - event.data.length, typed.start)
     this.setCursor(typed.start, typed.end, true)
     if (event.data) acceptEndBelow(this, typed.start)

@@ -92,7 +92,7 @@ export function awaitAddress(content: Content, before: string, place: number, en
  * What waits in a text whose author goes on with the formats that end at a place, and may type their closing marks once
  * more.
  */
-export function awaitEnd(
+export function awaitClosingMarks(
   content: Content,
   text: string,
   place: number,
@@ -200,7 +200,7 @@ export function refillFormat(content: Content, typed: TextChange | null): TypedT
   const refill = [{ start, end, insert: typed.insert }]
   const refilled = restored(content, changedText(emptied.text, refill), start + typed.insert.length)
   const closers = closersAfter(emptied.closers, refill)
-  return { ...refilled, closers: awaitEnd(content, refilled.text, refilled.start, closers) }
+  return { ...refilled, closers: awaitClosingMarks(content, refilled.text, refilled.start, closers) }
 }
 
 /** A text that was there before, or nearly so. */

@@ -20,7 +20,7 @@ import { offerEmoji } from '../formatting/emoji'
 import { rememberPlace, takeInput, withoutBlankInFormat } from '../formatting/typedFormats'
 import { completeTyping } from '../writing/autoPair'
 import { caretIn, takeBreakBack } from '../writing/takenBack'
-import { closersIn, isTyped, takeMarkBack, typedBefore } from '../writing/writing'
+import { closersIn, isJustTyped, takeMarkBack, typedBefore } from '../writing/writing'
 
 /**
  * Deletes the character before the caret. Words, lines and selections are left to the browser, which knows the system's
@@ -37,7 +37,7 @@ export function deleteBackward(content: Format, event: KeyboardEvent): void {
   const token = wholeToken(content, ({ start, end }) => end === caret && !isOlder(start))
   if (selectImage(content, event, token)) return
   // A mark that has just been typed goes as it came.
-  const end = token || isTyped(content, caret) ? caret : placeAcrossMarks(content.parse(), caret, true)
+  const end = token || isJustTyped(content, caret) ? caret : placeAcrossMarks(content.parse(), caret, true)
   if (end === 0) {
     content.setCursor(0, 0, true)
     content.keydownHandler(event)

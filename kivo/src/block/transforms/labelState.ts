@@ -5,7 +5,7 @@ import { onOneLine } from '../../inline/oneLine'
 import { type BlockState, emptyStates } from '../../state/blockState'
 import { createDiagramState, diagramTypeOfLang } from '../../state/diagramState'
 import { asTitle } from '../commonMark/headingLine'
-import { type ListOptions, listState } from './listState'
+import { type ListOptions, newList } from './newList'
 
 /** The level that a label such as "atx-heading 2" names. */
 export const headingLevelOfLabel = (label: string): HeadingLevel | null =>
@@ -25,7 +25,7 @@ export function stateOfLabel(label: BlockLabel, text: string, options: ListOptio
     case 'order-list':
     case 'bullet-list':
     case 'task-list':
-      return listState(label, [[paragraph]], options)
+      return newList(label, [[paragraph]], options)
     case 'thematic-break':
     case 'code-block':
     case 'math-block':

@@ -2,7 +2,7 @@ import { HEADING_LEVELS } from '../../config/blockKinds'
 import type { KivoOptions } from '../../config/options'
 import { withoutBreakMark } from '../../inline/oneLine'
 import type { BlockState } from '../../state/blockState'
-import { listState } from '../../state/listTokenToState'
+import { listTokenToState } from '../../state/listTokenToState'
 import { CODE_INDENT } from '../../utils/indentation'
 import { BlockLexer, mayBeginBlock } from '../../utils/markdown/blockLexer'
 import type { BlockToken } from '../../utils/markdown/tokens'
@@ -111,7 +111,7 @@ function list({ text, source, start, before, after, isInItem, options, read }: L
   const textStart = start + marked.length
   const isAlone = beginsAbove(after, text.slice(textStart, start + source.length))
   const items = token.items.map(({ orderMarker: _, ...item }) => item)
-  const state = listState({ ...token, loose: options.preferLooseListItem, items }, () => [
+  const state = listTokenToState({ ...token, loose: options.preferLooseListItem, items }, () => [
     { name: 'paragraph', text: isAlone ? '' : text.slice(textStart) },
   ])
   return { state, before: before.trim(), after: isAlone ? after : '', start: textStart, mark }

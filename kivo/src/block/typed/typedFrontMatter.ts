@@ -8,7 +8,7 @@ import { isListBlock } from '../base/listBlock'
 import { lastLineOf } from '../writing/unusedClosers'
 import { addFrom } from '../writing/writing'
 import { isIndentedByHand, linesOfCode } from './typedMargin'
-import { isTyped, markOf } from './typedMarks'
+import { hasTypedMark, markOf } from './typedMarks'
 
 const RULE = '---'
 /** Nobody writes more before he ends it, and a rule far down in a document is just that. */
@@ -55,7 +55,7 @@ function holderAtTop(rule: Block): Block | null {
 
 /** The lines of a block as they were typed, without the marks that others would need. */
 function linesOf(block: Block): readonly string[] {
-  if (isListBlock(block) && blocksOf(block).every(isTyped)) return blocksOf(block).flatMap(linesOfItem)
+  if (isListBlock(block) && blocksOf(block).every(hasTypedMark)) return blocksOf(block).flatMap(linesOfItem)
   const state = block.getState()
   if (isIndentedByHand(block) && 'text' in state) {
     // Enter has set the last line in like the one above.

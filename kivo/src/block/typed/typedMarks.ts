@@ -51,7 +51,7 @@ export const isWrittenInFull = (block: Block): boolean => isMarkedBehind(block, 
 /** How an item or a quote was marked by its author; missing when Enter has begun it and nobody typed the mark, too. */
 export const markOf = (block: TreeNode): TypedMark | undefined => typedMarks.get(block)
 
-export const isTyped = (block: Block): boolean =>
+export const hasTypedMark = (block: Block): boolean =>
   typedMarks.has(block) || (isListBlock(block.parent) && typedMarks.has(block.parent))
 
 /** The number that an author has typed for an item; not a number without one. */

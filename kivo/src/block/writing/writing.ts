@@ -215,7 +215,7 @@ export function isAddedFrom(content: Content, start: number): boolean {
 }
 
 /** Whether the author has just typed what stands before a place. Closers that the engine has added may follow. */
-export function isTyped(content: Content, end: number): boolean {
+export function isJustTyped(content: Content, end: number): boolean {
   const { typed, closers } = writingIn(content)
   const isAdded = closers.some(({ close }) => close.start < end && end <= close.end)
   return typed !== null && typed.start < end && !isAdded && typed.end - end <= lengthAdded(content)

@@ -1,10 +1,10 @@
 import type { CellAlignment } from '../../../config/blockKinds'
 import type { Engine } from '../../../engine'
+import { isTable } from '../../../selection/tableBlocks'
 import type { BlockState, TableCellState } from '../../../state/blockState'
 import { Block } from '../../base/block'
 import { TableCellContent } from '../../content/tableCellContent'
 import type { Table } from './table'
-import { isTable } from './tableKinds'
 import { TableRow } from './tableRow'
 
 export class TableBodyCell extends Block<TableCellContent> {

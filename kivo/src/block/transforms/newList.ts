@@ -11,7 +11,7 @@ export const isListName = (name: string): name is ListName =>
   name === 'bullet-list' || name === 'order-list' || name === 'task-list'
 
 /** A list as the user likes new ones, with an item for each of the bodies. Tasks are still to be done. */
-export function listState(
+export function newList(
   name: ListName,
   bodies: readonly (readonly BlockState[])[],
   options: ListOptions,
