@@ -257,6 +257,11 @@ test.each<[string, BlockState, BlockState]>([
     { name: 'atx-heading', text: '## ', meta: { level: 2 } },
   ],
   [
+    'an alert that begins like an underline or a mark of a conflict',
+    { name: 'github-alert', meta: { type: 'TIP' }, children: [paragraph('=======')] },
+    { name: 'github-alert', meta: { type: 'TIP' }, children: [paragraph('\\=======')] },
+  ],
+  [
     'an empty alert',
     { name: 'github-alert', meta: { type: 'TIP' }, children: [paragraph('')] },
     { name: 'github-alert', meta: { type: 'TIP' }, children: [paragraph('')] },
