@@ -35,9 +35,10 @@ test.each([
 })
 
 test.each(BLOCKS)('parts are the records of the whole around %j', (block) => {
-  // A part ends somewhere in here; each round shifts the block a little against that place.
-  for (let lines = 780; lines < 840; lines += 4) {
-    const markdown = `---\nfront: matter\n---\n\n${filler(lines)}${block}\n\n# Heading\n\n${filler(1000)}# End\n\n---\n\na\n\n---`
+  // A part ends at the first boundary behind 30,000 characters. Each round moves the block a little against that place.
+  const above = `---\nfront: matter\n---\n\n${filler(800)}`
+  for (let start = 29_960; start <= 30_000; start += 3) {
+    const markdown = `${above}${'x'.repeat(start - above.length - 2)}\n\n${block}\n\n# Heading\n\n${filler(1000)}# End\n\n---\n\na\n\n---`
     const parts = MarkdownParts.of(markdown, KIVO_DEFAULT_OPTIONS)
     const records: BlockState[] = []
     let count = 0
