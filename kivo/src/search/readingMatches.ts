@@ -14,10 +14,10 @@ export function readingSpansOf({ editor, options }: Engine, content: Content): r
   if (content.blockName === 'language-input') return []
   if (content.blockName !== 'codeblock.content') return editor.inlineEngine.readingSpansOf(content)
   const owner = content.getAnchor()?.blockName
-  const isShown =
-    owner === 'code-block' || owner === 'frontmatter' || (owner === 'html-block' && options.disableHtml)
+  const isDrawn =
+    owner === 'math-block' || owner === 'diagram' || (owner === 'html-block' && !options.disableHtml)
   const { text } = content
-  return isShown ? [{ text, start: 0, end: text.length }] : []
+  return isDrawn ? [] : [{ text, start: 0, end: text.length }]
 }
 
 /** The matches in what a reader sees of a text. None goes across a picture or a formula. */

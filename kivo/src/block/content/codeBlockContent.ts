@@ -19,6 +19,7 @@ import { isLeftToPage, readInput } from './codeBlockContentInput'
 
 /** The block whose source a text is. */
 export interface SourceOwner extends Block {
+  readonly content: CodeBlockContent | null
   /** An info string that names the language of the source. */
   readonly lang: string
   /** Called with the source each time it may have changed. */
