@@ -2,6 +2,7 @@ import { expect } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { openEditor, treeState } from '../testing/editor'
 import { textsOf } from '../testing/mouse'
+import { take } from '../testing/paste'
 import { testRandomly } from '../testing/randomTest'
 import { expectReadAsShown, isUndecided } from '../testing/readAsShown'
 import { seededNumbers } from '../testing/seededRandom'
@@ -48,9 +49,10 @@ testRandomly(
           const start = block.text.lastIndexOf('\n', draw(block.text.length + 1) - 1) + 1
           const end = block.text.indexOf('\n', start)
           block.setCursor(start, end < 0 ? block.text.length : end + draw(2), true)
-          const key = ['{Delete}', '{Backspace}{Backspace}', '{Control>}x{/Control}', 'x'][draw(4)] ?? ''
+          const key = ['{Delete}', '{Backspace}{Backspace}', 'cut', 'x'][draw(4)] ?? ''
           done.push(`${key} for ${JSON.stringify(block.text.slice(start, end < 0 ? undefined : end))}`)
-          await userEvent.keyboard(key)
+          if (key === 'cut') take('cut')
+          else await userEvent.keyboard(key)
           kivo.flush()
           expect(treeState(kivo)).toEqual(kivo.getState())
           if (!isUndecided(kivo)) expectReadAsShown(kivo)

@@ -4,6 +4,7 @@ import { Format } from '../block/content/formattedText'
 import type { EngineEvent } from '../event/engineEvents'
 import type { Kivo } from '../kivo'
 import { openEditor, textWithCaret } from '../testing/editor'
+import { take } from '../testing/paste'
 
 const SOURCE = `data:image/svg+xml;base64,${btoa('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>')}`
 const PICTURE = `![p](${SOURCE})`
@@ -66,9 +67,12 @@ test.each([
   expect(kivo.domNode.querySelector('.pk-inline-image-selected')).toBe(null)
 })
 
-test.each(['{Backspace}', '{Control>}x{/Control}'])('%s takes the link of a picture along', async (keys) => {
+test.each<[string, () => unknown]>([
+  ['Backspace', () => userEvent.keyboard('{Backspace}')],
+  ['a cut', () => take('cut')],
+])('%s takes the link of a picture along', async (_, remove) => {
   await userEvent.click(element('a img, .pk-link img'))
-  await userEvent.keyboard(keys)
+  await remove()
   expect(textWithCaret(kivo)).toBe('![]() |')
 })
 
