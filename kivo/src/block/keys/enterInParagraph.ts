@@ -13,7 +13,7 @@ import { emptyRecordOf } from '../commonMark/listRecords'
 import { Format } from '../content/formattedText'
 import type { ParagraphContent } from '../content/paragraphContent'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
-import { blockInLastLine, blockOnEnter } from '../typed/blockOnEnter'
+import { blockInLastLine, blockOnEnter, endsInWholeBlock } from '../typed/blockOnEnter'
 import { paragraphBelow } from '../typed/textBelow'
 import { addRow } from '../typed/typedRows'
 import { isEmptyLine } from '../writing/offeredLine'
@@ -89,7 +89,8 @@ function endQuote(content: ParagraphContent, event: KeyboardEvent): boolean {
 /** A line such as "```js" or "| a | b |" becomes the block that it opens, also below others of its text. */
 function openBlock(content: ParagraphContent, event: KeyboardEvent): boolean {
   const { kivo, block, text } = content
-  const whole = blockOnEnter(text, kivo.options)
+  if (isAtEnd(content) && endsInWholeBlock(text, kivo.options)) return false
+  const whole = blockOnEnter(text, kivo.options, caretIn(content))
   const opened = whole ?? (isAtEnd(content) ? blockInLastLine(text, kivo.options) : null)
   // In the words of a comment, it breaks the line.
   if (!opened || (text.startsWith('<!--') && !isAtEnd(content))) return false

@@ -3,6 +3,7 @@ import type { KivoOptions } from '../../config/options'
 import type { Path } from '../../engine'
 import { type BlockState, emptyStates, type TableCellState } from '../../state/blockState'
 import { drawnByFence } from '../../state/diagramState'
+import { MarkdownToState } from '../../state/markdownToState'
 import { parseFenceLine } from '../../utils/fence'
 
 /** A block that Enter makes of the line that opens it, and where the caret goes in it. */
@@ -16,10 +17,11 @@ interface OpenedBlock {
 const TABLE_ROW = /^\|(?:\\[^\n]|[^\\|\n])*\|(?:\\[^\n]|[^\\|\n])*\|/
 const HTML_TAG = /^<([a-z\d-]+)(?=[\s>])[^<>]*>$/i
 
-/** The block that a paragraph opens; null when it is plain text. */
+/** The block that a paragraph with the caret at a place opens; null when it is plain text. */
 export function blockOnEnter(
   text: string,
   options: Pick<KivoOptions, 'texMathDollars' | 'texMathGfm' | 'multilineBlockquote'>,
+  caret = 0,
 ): OpenedBlock | null {
   if (options.multilineBlockquote && /^>>>[ \t]*$/.test(text))
     return {
@@ -28,7 +30,7 @@ export function blockOnEnter(
     }
   if (options.texMathDollars && /^\$\$[ \t]*$/.test(text))
     return { state: emptyStates['math-block'], path: ['text'] }
-  return codeBlock(text, options) ?? table(text) ?? htmlBlock(text)
+  return codeBlock(text, options, caret) ?? table(text) ?? htmlBlock(text)
 }
 
 /** The one that the last line of a text opens below others. There, tags are text, and "$$" may end a formula. */
@@ -42,17 +44,31 @@ export function blockInLastLine(
   return name === 'html-block' || (name === 'math-block' && text.indexOf('$$') < start) ? null : opened
 }
 
-/** Lines below the fence are its code. */
-function codeBlock(text: string, options: Pick<KivoOptions, 'texMathGfm'>): OpenedBlock | null {
+const OF_LINES: ReadonlySet<BlockState['name']> = new Set(['table', 'code-block', 'diagram', 'math-block'])
+
+/** Whether a text ends in a table, code or the like that its author has typed to the end, with line breaks. */
+export function endsInWholeBlock(text: string, options: KivoOptions): boolean {
+  if (!text.includes('\n')) return false
+  const [above, below] = new MarkdownToState(options).generate(`${text}\n\nx`).slice(-2)
+  return above !== undefined && OF_LINES.has(above.name) && below?.name === 'paragraph'
+}
+
+/** Lines below the fence are its code. Behind the last one, its author goes on with another. */
+function codeBlock(
+  text: string,
+  options: Pick<KivoOptions, 'texMathGfm'>,
+  caret: number,
+): OpenedBlock | null {
   const [firstLine = ''] = text.split('\n', 1)
   const fence = parseFenceLine(firstLine)
   if (!fence) return null
   const { fenceChar, fenceLength } = fence
   const info = fence.info.trim()
-  const body = text.slice(firstLine.length + 1)
+  const lines = text.slice(firstLine.length + 1)
+  const body = lines && caret === text.length ? `${lines}\n` : lines
   const meta = { type: 'fenced', lang: info, ...(fenceLength > 3 && { fenceLength }), fenceChar } as const
   const state = drawnByFence(info, body, options) ?? { name: 'code-block', meta, text: body }
-  return { state, path: ['text'] }
+  return { state, path: ['text'], offset: body === lines ? 0 : body.length }
 }
 
 function table(text: string): OpenedBlock | null {

@@ -27,7 +27,15 @@ export function isReadAsWhole(state: BlockState): boolean {
 }
 
 /** These are text while somebody writes in them, and so are link definitions and quotes between fences. */
-const WHEN_LEFT: ReadonlySet<BlockState['name']> = new Set(['html-block', 'footnote', 'math-block'])
+const WHEN_LEFT: ReadonlySet<BlockState['name']> = new Set([
+  'html-block',
+  'footnote',
+  'math-block',
+  'table',
+  'code-block',
+  'diagram',
+  'thematic-break',
+])
 
 const isDecidedWhenLeft = (state: BlockState): boolean =>
   WHEN_LEFT.has(state.name) ||

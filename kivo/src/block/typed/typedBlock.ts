@@ -42,6 +42,7 @@ interface Line extends Place {
 /** Marks stand at the start of a line, which may be long. */
 const LONGEST_MARK = 1000
 const MARGIN_OR_BOX = /^(?: {4}| {0,3}\[)/
+const FENCE = /^[ \t]*(?:`{3}|~{3})/m
 
 /** The next word of a line. What holds a text begins with that: "-" and ">" may still become something else. */
 const WORD = 'x'
@@ -65,6 +66,8 @@ export function typedBlock(
   const before = start > 0 ? withoutBreakMark(text.slice(0, start - 1)) : ''
   const after = text.slice(end + 1)
   const read = (source: string): BlockToken | undefined => new BlockLexer(source, options).tokens().at(-1)
+  // Code whose author types line breaks is text until it is left.
+  if (FENCE.test(before) && read(`${before}\n${WORD}`)?.type === 'code') return null
   const line: Line = { ...around, source: text.slice(start, end), text, start, before, after, options, read }
   for (const become of TYPED) {
     const typed = become(line)

@@ -131,6 +131,16 @@ test.each([
 })
 
 test.each([
+  ['code', '"```js" Shift+Enter "a" Shift+Enter "```" Enter "b"', '```js\na\n```\n\nb¦'],
+  ['code like a heading', '"~~~" Shift+Enter "# a" Shift+Enter "~~~" Enter "b"', '~~~\n# a\n~~~\n\nb¦'],
+  ['code that goes on', '"```js" Shift+Enter "a" Enter "b"', '```js\na\nb¦\n```'],
+  ['a diagram', '"```mermaid" Shift+Enter "a" Shift+Enter "```" Enter "b"', '```mermaid\na\n```\n\nb¦'],
+  ['a table', '"| a |" Shift+Enter "|---|" Shift+Enter "| b |" Enter "c"', '| a   |\n| --- |\n| b   |\n\nc¦'],
+])('with line breaks in place of Enter, %s is what has been typed', async (_, keys, saved) => {
+  expect(await press(keys, '¦')).toBe(saved)
+})
+
+test.each([
   ['a fence', '"```" Enter "a" Enter "```x" Backspace Enter "b"', '```\na\n```\n\nb¦'],
   ['one in an item', '"- ```" Enter "a" Enter "````" Backspace Enter "b"', '- ```\n  a\n  ```\n\n  b¦'],
   ['a formula', '"$$" Enter "x" Enter "$$$" Backspace Enter "b"', '$$\nx\n$$\n\nb¦'],
@@ -250,6 +260,13 @@ test.each([
     '| a   | b   |\n| --- | --- |\n| 1   | 2   |',
   ],
   ['HTML below a text', '"a" Shift+Enter "<div>" Shift+Enter "b"', 'a\n\n<div>\nb'],
+  ['code with line breaks', '"```js" Shift+Enter "a" Shift+Enter "```"', '```js\na\n```'],
+  [
+    'a table with line breaks, below a text',
+    '"a" Shift+Enter "| b |" Shift+Enter "|---|" Shift+Enter "| c |"',
+    'a\n\n| b   |\n| --- |\n| c   |',
+  ],
+  ['a rule between two lines', '"a" Shift+Enter "***" Shift+Enter "b"', 'a\n\n***\n\nb'],
 ])('leaving %s does not change what has been saved', async (_, keys, saved) => {
   const page = new TestPage('¦\n\nend')
   try {
