@@ -83,7 +83,9 @@ export async function runTests(parts) {
   rmSync(reportFile)
   // A file that cannot even be loaded, or an error outside any test, is not counted among the failed tests.
   const failed = result.numFailedTests || (status.code === 0 ? 0 : 1)
-  return { passed: result.numPassedTests, failed }
+  if (result.numPassedTests + failed > 0) return { passed: result.numPassedTests, failed }
+  console.error(`No test has "${parts.join('" and "')}" in its path or its name`)
+  return { passed: 0, failed: 1 }
 }
 
 /**

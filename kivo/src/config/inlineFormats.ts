@@ -10,14 +10,40 @@ interface InlineFormat {
   readonly option: keyof SyntaxOptions | null
   /** Whether marks count only where a word can begin or end, or wherever no blank parts them from the text. */
   readonly marksCount: 'at words' | 'beside text'
+  /** Whether the characters of its marks come in pairs when they are typed. */
+  readonly isPaired: boolean
 }
 
 /** All that is to know of these formats: whoever reads, edits, shows or writes them takes it from here. */
 export const INLINE_FORMATS = {
-  del: { marks: ['~~', '~'], elements: ['del', 's', 'strike'], option: null, marksCount: 'at words' },
-  strong: { marks: ['**', '__'], elements: ['strong', 'b'], option: null, marksCount: 'at words' },
-  em: { marks: ['*', '_'], elements: ['em', 'i'], option: null, marksCount: 'at words' },
-  mark: { marks: ['=='], elements: ['mark'], option: 'highlightSyntax', marksCount: 'beside text' },
+  del: {
+    marks: ['~~', '~'],
+    elements: ['del', 's', 'strike'],
+    option: null,
+    marksCount: 'at words',
+    isPaired: true,
+  },
+  strong: {
+    marks: ['**', '__'],
+    elements: ['strong', 'b'],
+    option: null,
+    marksCount: 'at words',
+    isPaired: true,
+  },
+  em: {
+    marks: ['*', '_'],
+    elements: ['em', 'i'],
+    option: null,
+    marksCount: 'at words',
+    isPaired: true,
+  },
+  mark: {
+    marks: ['=='],
+    elements: ['mark'],
+    option: 'highlightSyntax',
+    marksCount: 'beside text',
+    isPaired: false,
+  },
 } as const satisfies Readonly<Record<string, InlineFormat>>
 
 export type InlineFormatName = keyof typeof INLINE_FORMATS
@@ -56,5 +82,5 @@ export const markCharacters = (isChosen: (format: InlineFormat) => boolean = () 
     .filter((character, index, all) => all.indexOf(character) === index)
     .join('')
 
-/** What comes in pairs when it is typed: marks that need no option, and those of formulas. */
-export const PAIRED_MARKS = `${markCharacters(({ option }) => option === null)}$`
+/** What comes in pairs when it is typed: such marks, and those of formulas. */
+export const PAIRED_MARKS = `${markCharacters(({ isPaired }) => isPaired)}$`

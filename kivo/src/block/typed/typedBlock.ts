@@ -41,7 +41,8 @@ interface Line extends Place {
 
 /** Marks stand at the start of a line, which may be long. */
 const LONGEST_MARK = 1000
-const MARGIN_OR_BOX = /^(?: {4}| {0,3}\[)/
+/** What begins a block while it is written, but none for the reader by itself: the margin of code, and a box. */
+const OTHER_MARKS = /^(?: {4}| {0,3}\[)/
 const FENCE = /^[ \t]*(?:`{3}|~{3})/m
 
 /** The next word of a line. What holds a text begins with that: "-" and ">" may still become something else. */
@@ -62,7 +63,7 @@ export function typedBlock(
 ): TypedBlock | null {
   const [start, end] = lineBounds(text, place)
   const head = text.slice(start, Math.min(end, start + LONGEST_MARK))
-  if (!mayBeginBlock(head, options.fancyLists) && !MARGIN_OR_BOX.test(head)) return null
+  if (!mayBeginBlock(head, options.fancyLists) && !OTHER_MARKS.test(head)) return null
   const before = start > 0 ? withoutBreakMark(text.slice(0, start - 1)) : ''
   const after = text.slice(end + 1)
   const read = (source: string): BlockToken | undefined => new BlockLexer(source, options).tokens().at(-1)
