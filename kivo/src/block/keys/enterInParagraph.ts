@@ -6,6 +6,7 @@ import { matchGithubAlertMarker } from '../../utils/githubAlert'
 import { textChange } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
+import { isListBlock } from '../base/listBlock'
 import { isListItem, isQuote } from '../base/nodeKinds'
 import { BlockQuote } from '../commonMark/blockQuote'
 import { leaveList, leaveQuote, newItem, startItem } from '../commonMark/levelMoves'
@@ -15,6 +16,7 @@ import type { ParagraphContent } from '../content/paragraphContent'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { blockInLastLine, blockOnEnter, endsInWholeBlock } from '../typed/blockOnEnter'
 import { paragraphBelow } from '../typed/textBelow'
+import { markOf } from '../typed/typedMarks'
 import { addRow } from '../typed/typedRows'
 import { isEmptyLine } from '../writing/offeredLine'
 import { caretIn, convertMovedText, rememberSplit } from '../writing/takenBack'
@@ -22,7 +24,7 @@ import { isKeptAsText } from '../writing/writing'
 import { withoutEmptyEnd } from './emptyEnds'
 
 /** What Enter makes of a line that says more than its words: the first that takes it. */
-const MEANINGS = [openAlert, endQuote, addRow, openBlock] as const
+const MEANINGS = [openAlert, endQuote, addRow, makeRule, openBlock] as const
 
 export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
   if (!isKeptAsText(content) && MEANINGS.some((take) => take(content, event))) return
@@ -82,6 +84,32 @@ function endQuote(content: ParagraphContent, event: KeyboardEvent): boolean {
     const below = paragraphBelow(quote)
     block.remove()
     below?.content?.setCursor(0, 0, true)
+  })
+  return true
+}
+
+/** Each mark of "* * *" begins a list while it is typed. Enter behind the last one ends a line that is a rule. */
+function makeRule(content: ParagraphContent, event: KeyboardEvent): boolean {
+  const { block, text, kivo } = content
+  if (!/^[*-]$/.test(text) || !isAtEnd(content)) return false
+  let line: Block = block
+  let marks = text
+  for (let item = line.parent; isListItem(item) && line.isOnlyChild(); item = line.parent) {
+    if (markOf(item)?.mark !== text || !isListBlock(item.parent) || item.next) break
+    marks += ` ${text}`
+    line = item.isOnlyChild() ? item.parent : item
+  }
+  if (marks.length < '* * *'.length) return false
+  takeEnter(content, event)
+  kivo.editor.transactions.thenConvert(() => {
+    const rule = createBlock(kivo, { name: 'thematic-break', text: marks })
+    const { parent: list } = line
+    if (isListItem(line) && isListBlock(list)) {
+      // The items above it have taken it in.
+      list.parent?.insertAfter(rule, list)
+      line.remove()
+    } else line.replaceWith(rule)
+    paragraphBelow(rule)?.content?.setCursor(0, 0, true)
   })
   return true
 }
