@@ -82,8 +82,13 @@ test('an input method writes over a selection that begins in a hidden source', a
 })
 
 test('a letter lands at the caret that came from a selected source', async () => {
-  const text = 'abc|\n\n<p>\nd\n</p>\n\ne'
-  expect(await press('Shift+ArrowRight ArrowUp "x"', text)).toBe('abc\n\nx|<p>\nd\n</p>\n\ne')
+  const page = new TestPage('abc|\n\n<p>\nd\n</p>\n\ne')
+  await page.press('Shift+ArrowRight ArrowUp')
+  // The browser leads it to another line when it has laid out the source by then.
+  const { shown } = page
+  await page.press('"x"')
+  expect(page.shown).toBe(shown.replace('|', 'x|'))
+  page.close()
 })
 
 test.each([
