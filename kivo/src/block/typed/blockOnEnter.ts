@@ -48,7 +48,7 @@ const OF_LINES: ReadonlySet<BlockState['name']> = new Set(['table', 'code-block'
 
 /** Whether a text ends in a table, code or the like that its author has typed to the end, with line breaks. */
 export function endsInWholeBlock(text: string, options: KivoOptions): boolean {
-  if (!text.includes('\n')) return false
+  if (!/\n[^\n]*(?:\||`{3}|~{3})/.test(text)) return false
   const [above, below] = new MarkdownToState(options).generate(`${text}\n\nx`).slice(-2)
   return above !== undefined && OF_LINES.has(above.name) && below?.name === 'paragraph'
 }
