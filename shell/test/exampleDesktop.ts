@@ -77,8 +77,12 @@ export class ExampleWindow {
   }
 
   async reload(): Promise<void> {
-    const loaded = new Promise<void>((resolve) => this.window.page.once('loaded', resolve))
-    this.window.page.reload()
+    const { page } = this.window
+    // On a busy machine, the first document may be said to have loaded only now.
+    const loaded = new Promise<void>((resolve) =>
+      this.session.once('Page.frameNavigated', () => page.once('loaded', resolve)),
+    )
+    page.reload()
     await loaded
   }
 

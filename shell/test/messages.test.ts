@@ -169,7 +169,7 @@ describe('a page and the main side', () => {
       await other.reload()
     }
     other.window.destroy()
-  }, 30_000)
+  })
 
   test('a long message also arrives when no file can be written for it', async () => {
     const spool = spoolFolder(join(example.desktop.folder('userData'), 'browser'))

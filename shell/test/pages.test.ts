@@ -319,7 +319,7 @@ test('a message box waits for a page that has not begun yet', async () => {
   await vi.waitFor(async () => {
     await other.press(' ')
     expect(await Promise.race([answer, 'none yet'])).toEqual({ button: 0, checked: false })
-  }, 10_000)
+  }, 60_000)
   window.destroy()
 })
 

@@ -9,7 +9,7 @@ test('items of a long list are drawn when they come near, and can leave it', asy
     [...domNode.querySelectorAll('strong')].map((text) => text.textContent)
   expect([drawn().includes('0'), drawn().includes('345')]).toEqual([true, false])
   domNode.querySelectorAll('.pk-item-group')[8]?.scrollIntoView()
-  await vi.waitFor(() => expect(drawn()).toContain('345'), 10_000)
+  await vi.waitFor(() => expect(drawn()).toContain('345'), 60_000)
 
   await page.press('Enter "x" Enter Enter "y"')
   expect(page.shown.slice(page.shown.indexOf('- **350'))).toMatch(

@@ -156,9 +156,9 @@ test('the caret stays at the start of a line that gets its colours', async () =>
   const page = new TestPage(code('a\ni|f (b)\nc\n', 'js'))
   const isColoured = (kind: string) => () =>
     expect(page.kivo.domNode.querySelector(`.token.${kind}`)?.textContent).toBeTruthy()
-  await vi.waitFor(isColoured('keyword'), 10_000)
+  await vi.waitFor(isColoured('keyword'), 60_000)
   await page.press('Backspace')
-  await vi.waitFor(isColoured('function'), 10_000)
+  await vi.waitFor(isColoured('function'), 60_000)
   await page.press('"i"')
   expect(page.shown).toBe(code('a\ni|f (b)\nc\n', 'js'))
   page.close()

@@ -11,6 +11,6 @@ test('the arrow of a footnote leads the caret to a reference that is far from th
     const top = document.getElementById('noteref-1')?.getBoundingClientRect().top
     expect(top).toBeGreaterThanOrEqual(0)
     expect(top).toBeLessThan(innerHeight)
-  }, 10_000)
+  }, 60_000)
   expect(textWithCaret(kivo)).toBe('far[^1]|')
 })

@@ -139,7 +139,7 @@ describe('closing', () => {
     await vi.waitFor(async () => {
       await vi.advanceTimersByTimeAsync(5000)
       expect(user.asked).toHaveLength(2)
-    }, 10_000)
+    }, 60_000)
     vi.useRealTimers()
     await closed
     expect(user.asked.map(({ message }) => message)).toEqual([

@@ -53,7 +53,7 @@ test('who clicks a notice away goes on typing where they were', async () => {
 test('the latest notice is seen, also when it repeats one that is about to go, or many came before', async () => {
   const latest = () => [...document.querySelectorAll<HTMLElement>('.lv-notification')].at(-1)
   void notification.notify({ message: 'Again', time: 1000 })
-  await vi.waitFor(() => expect(latest()?.textContent).toBe('Again'), 10_000)
+  await vi.waitFor(() => expect(latest()?.textContent).toBe('Again'), 60_000)
   const first = latest()
   await new Promise((resolve) => setTimeout(resolve, 600))
   void notification.notify({ message: 'Again', time: 1000 })

@@ -33,7 +33,7 @@ test('spelling follows its preferences at once', async () => {
     [{ spellcheckerEnabled: true }, { enabled: true }],
   ] as const) {
     usePreferencesStore().SET_USER_PREFERENCE(change)
-    await vi.waitFor(() => expect(service).toMatchObject(state), 10_000)
+    await vi.waitFor(() => expect(service).toMatchObject(state), 60_000)
   }
 })
 

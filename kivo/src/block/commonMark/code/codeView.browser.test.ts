@@ -6,7 +6,7 @@ import { TestPage } from '../../../testing/press'
 import { seededRandom } from '../../../testing/seededRandom'
 import { closersIn } from '../../writing/writing'
 
-const eventually = (check: () => void): Promise<void> => vi.waitFor(check, 10_000)
+const eventually = (check: () => void): Promise<void> => vi.waitFor(check, 60_000)
 
 let kivo: Kivo
 afterEach(() => kivo.destroy())

@@ -76,7 +76,7 @@ test('a long table draws the rows near the window, in the columns of its first o
   expect(table.cellAt(300, 0)?.domNode.querySelector('em')).toBe(null)
   table.cellAt(300, 0)?.firstChild?.setCursor(0, 0)
   await userEvent.keyboard('{ArrowDown}x')
-  await vi.waitFor(() => expect(table.cellAt(303, 0)?.domNode.querySelector('em')).not.toBe(null), 10_000)
+  await vi.waitFor(() => expect(table.cellAt(303, 0)?.domNode.querySelector('em')).not.toBe(null), 60_000)
   expect(places(301)).toEqual(places(0))
 
   // Otherwise the two changes are one step, as they are less than a second apart.

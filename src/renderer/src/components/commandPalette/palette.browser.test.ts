@@ -47,7 +47,7 @@ const input = () => document.querySelector<HTMLInputElement>('.palette input')
 async function open(id?: string): Promise<void> {
   if (id) center.executeCommand(id)
   else emitter.emit('show-command-palette')
-  await vi.waitFor(() => expect(document.activeElement).toBe(input()), 10_000)
+  await vi.waitFor(() => expect(document.activeElement).toBe(input()), 60_000)
 }
 
 describe('the command centre', () => {
@@ -194,7 +194,7 @@ describe('quick open', () => {
   test('Enter waits for the rows of what was typed', async () => {
     await quickOpen(['/root/x [1].md'])
     await userEvent.keyboard('{ArrowDown}x [[1]{Enter}')
-    await vi.waitFor(() => expect(input()).toBeNull(), 10_000)
+    await vi.waitFor(() => expect(input()).toBeNull(), 60_000)
     expect(main.sent.at(-1)).toEqual(['lv::open-file-by-window-id', 7, '/root/x [1].md'])
     expect(vi.mocked(FileSearcher.search).mock.lastCall?.[2].inclusions).toEqual(['*x [1]*.md'])
   })

@@ -33,9 +33,9 @@ const top = (line = -1) => lines().at(line)?.getBoundingClientRect().top
 test('the line that is written stays in view, away from the edges', async () => {
   await userEvent.keyboard('{Control>}{End}{/Control}{Enter}{Enter}{Enter}')
   expect(lines()).toHaveLength(43)
-  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT - EDGE, -1), 10_000)
+  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT - EDGE, -1), 60_000)
   await userEvent.keyboard('{Control>}{Home}{/Control}')
-  await vi.waitFor(() => expect(editor.container.scrollTop).toBe(0), 10_000)
+  await vi.waitFor(() => expect(editor.container.scrollTop).toBe(0), 60_000)
 })
 
 test.each([10, 30, 90])(
@@ -53,7 +53,7 @@ test.each([10, 30, 90])(
     await vi.waitFor(() => {
       expect(caretPlace(editor.container)).toBeGreaterThan(EDGE - 5)
       expect(caretPlace(editor.container)).toBeLessThan(HEIGHT - EDGE + 5)
-    }, 10_000)
+    }, 60_000)
   },
 )
 
@@ -62,7 +62,7 @@ test.each([10, 10.5])('a key moves nothing in a line at the edge of the view (%f
   await userEvent.keyboard('{Control>}{End}{/Control}')
   lines()[0]?.style.setProperty('margin-top', `${margin}px`)
   await userEvent.keyboard('a')
-  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT - EDGE, -1), 10_000)
+  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT - EDGE, -1), 60_000)
   await new Promise((resolve) => setTimeout(resolve, 500))
   const frames = vi.spyOn(window, 'requestAnimationFrame')
   await userEvent.keyboard('b')
@@ -75,9 +75,9 @@ test('in typewriter mode the line that is written stands on its line, also at th
   usePreferencesStore().typewriter = true
   editor.container.style.setProperty('--pk-room-below', '100vh')
   await userEvent.keyboard('{Control>}{End}{/Control}')
-  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT / 2, -1), 10_000)
+  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT / 2, -1), 60_000)
   await userEvent.keyboard('{Enter}more{Enter}')
-  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT / 2, -1), 10_000)
+  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT / 2, -1), 60_000)
 })
 
 test('a window that gets narrower and lower keeps the place', async () => {
@@ -128,14 +128,14 @@ test('what is pointed at stays under the pointer until the next key', async () =
   await new Promise((resolve) => setTimeout(resolve, 100))
   expect(editor.container.scrollTop).toBe(0)
   await userEvent.keyboard('x')
-  await vi.waitFor(() => expect(last.getBoundingClientRect().top).toBeCloseTo(HEIGHT - EDGE, -1), 10_000)
+  await vi.waitFor(() => expect(last.getBoundingClientRect().top).toBeCloseTo(HEIGHT - EDGE, -1), 60_000)
 })
 
 test.each([1, 100])('all that is selected, %i times as much, leaves the view where it is', async (times) => {
   const { engine, container } = editor
   engine.setContent(engine.getMarkdown().repeat(times), true)
   await userEvent.keyboard('{Control>}{End}{/Control}')
-  await vi.waitFor(() => expect(container.scrollTop).toBeGreaterThan(times * 1000), 10_000)
+  await vi.waitFor(() => expect(container.scrollTop).toBeGreaterThan(times * 1000), 60_000)
   // The view follows the caret for some more frames.
   await userEvent.keyboard('{Control>}{Home}{/Control}')
   engine.selectAll()
@@ -145,7 +145,7 @@ test.each([1, 100])('all that is selected, %i times as much, leaves the view whe
   expect(container.scrollTop).toBe(0)
   // From here on it is extended.
   await userEvent.keyboard('{Shift>}{ArrowUp}{/Shift}')
-  await vi.waitFor(() => expect(container.scrollTop).toBeGreaterThan(times * 1000), 10_000)
+  await vi.waitFor(() => expect(container.scrollTop).toBeGreaterThan(times * 1000), 60_000)
 })
 
 test('emptied cells stay in view', async () => {

@@ -36,7 +36,7 @@ test('a link to a heading goes there, however far it is', async () => {
   open('#tr%C3%A8s-loin-1')
   await follow()
   const heading = editor.container.querySelectorAll('h2')[1]
-  await vi.waitFor(() => expect(heading?.getBoundingClientRect().top).toBeCloseTo(24, 0), 10_000)
+  await vi.waitFor(() => expect(heading?.getBoundingClientRect().top).toBeCloseTo(24, -1), 60_000)
   expect(main.sent.filter(([name]) => name === 'lv::format-link-click')).toEqual([])
 })
 

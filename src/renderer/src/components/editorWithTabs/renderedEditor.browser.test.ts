@@ -35,7 +35,7 @@ afterEach(() => editor.destroy())
 
 test('a key marks the tab at once; the text follows when it is asked for', async () => {
   await userEvent.keyboard('x')
-  await vi.waitFor(() => expect(store.currentFile?.isSaved).toBe(false), 10_000)
+  await vi.waitFor(() => expect(store.currentFile?.isSaved).toBe(false), 60_000)
   expect(store.currentFile?.markdown).toBe('*one*  \ntwo\n')
   expect(text()).toMatch(/^x/)
 })

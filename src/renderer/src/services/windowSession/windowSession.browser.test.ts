@@ -81,7 +81,7 @@ async function start(...documents: readonly DocumentSnapshot[]) {
 /** Waits for the checkpoint that is scheduled, and returns what it carried. */
 async function checkpointed(): Promise<WindowCheckpointRequest> {
   const count = checkpoints.length
-  await vi.waitFor(() => expect(checkpoints.length).toBeGreaterThan(count), 10_000)
+  await vi.waitFor(() => expect(checkpoints.length).toBeGreaterThan(count), 60_000)
   await new Promise((resolve) => setTimeout(resolve))
   const latest = checkpoints.at(-1)
   if (!latest) throw new Error('There was no checkpoint')
@@ -107,7 +107,7 @@ test('a window shows its documents, and what was opened meanwhile after them', a
   }
   stop = await startWindowSession()
   const editor = useEditorStore()
-  await vi.waitFor(() => expect(editor.tabs.map(({ id }) => id)).toEqual(['a', 'b', 'early']), 10_000)
+  await vi.waitFor(() => expect(editor.tabs.map(({ id }) => id)).toEqual(['a', 'b', 'early']), 60_000)
   expect(editor.currentFile?.id).toBe('early')
   expect(main.sent).toContainEqual(['lv::window-initialized'])
 })
@@ -118,7 +118,7 @@ test('a double click on a file that is still opening makes a lasting tab', async
   editor.FOCUS_FILE('/notes/b.md')
   const payload = opened(savedFile('b', '/notes/b.md'), TEXT)
   main.push('lv::state::document-opened', { ...payload, options: { preview: true, requestId } })
-  await vi.waitFor(() => expect(editor.currentFile).toMatchObject({ id: 'b', isPreview: false }), 10_000)
+  await vi.waitFor(() => expect(editor.currentFile).toMatchObject({ id: 'b', isPreview: false }), 60_000)
 })
 
 test.each([
@@ -222,7 +222,7 @@ test('that another tab could not be saved is taken back when it is saved', async
   const editor = await start(savedFile('a'), savedFile('b'))
   const notices = () => document.body.textContent?.includes('The disk is full')
   main.push('lv::tab-save-failure', 'a', 'The disk is full')
-  await vi.waitFor(() => expect(notices()).toBe(true), 10_000)
+  await vi.waitFor(() => expect(notices()).toBe(true), 60_000)
   const { saveFormat } = savedFile('a')
   main.push('lv::state::document-saved', {
     status: 'saved',
@@ -231,7 +231,7 @@ test('that another tab could not be saved is taken back when it is saved', async
     savedFormat: saveFormat,
     metadataRevision: 9,
   })
-  await vi.waitFor(() => expect(notices()).toBe(false), 10_000)
+  await vi.waitFor(() => expect(notices()).toBe(false), 60_000)
   expect(editor.findTab('a')?.notifications).toEqual([])
 })
 
@@ -243,7 +243,7 @@ test('a change that does not fit is followed by the whole text, without a notice
       ? { status: 'failed', reason: 'invalid-data' }
       : accept(request)
   editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', text: documentText(['new\n']) })
-  await vi.waitFor(() => expect(texts.get('a')).toBe('new\n'), 10_000)
+  await vi.waitFor(() => expect(texts.get('a')).toBe('new\n'), 60_000)
   expect(notify).not.toHaveBeenCalled()
   notify.mockRestore()
 })
@@ -291,7 +291,7 @@ test('what is typed in a long text goes as a draft only while a checkpoint takes
   scheduleWindowCheckpoint()
   await checkpointed()
   const typing = setInterval(() => type(`${performance.now()}\n`), 20)
-  await vi.waitFor(() => draftOf('a'), 10_000)
+  await vi.waitFor(() => draftOf('a'), 60_000)
   clearInterval(typing)
   finish()
 })

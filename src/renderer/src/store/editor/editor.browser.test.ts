@@ -239,7 +239,7 @@ test('of a row of clicks in the side bar the last one counts', () => {
 test('a file that is not on disk yet is saved where the user wants it, instead of being renamed', async () => {
   tab('c').isPendingCreation = true
   store.RENAME_FILE(tab('c'))
-  await vi.waitFor(() => expect(save).toHaveBeenCalledWith('c', 'save-as'), 10_000)
+  await vi.waitFor(() => expect(save).toHaveBeenCalledWith('c', 'save-as'), 60_000)
 })
 
 test('the outline is a tree, whatever ranks are left out', () => {

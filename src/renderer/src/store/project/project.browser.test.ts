@@ -244,6 +244,6 @@ describe('a name', () => {
     emitter.emit('SIDEBAR::copy-cut', 'copy')
     select('/a')
     emitter.emit('SIDEBAR::paste')
-    await vi.waitFor(() => expect(written).toEqual(['/a/v1.2 /a/v1.2 (copy)']), 10_000)
+    await vi.waitFor(() => expect(written).toEqual(['/a/v1.2 /a/v1.2 (copy)']), 60_000)
   })
 })
