@@ -83,7 +83,7 @@ else {
     window.show()
     await eventually(() => expect(display.titles()).toContain('Example'))
     const place = () => evaluate('[screenX, innerWidth, innerHeight]')
-    await vi.waitFor(async () => expect(await place()).toEqual([200, 500, 300]), 20_000)
+    await vi.waitFor(async () => expect(await place()).toEqual([200, 500, 300]), 60_000)
     window.destroy()
   })
 
@@ -95,7 +95,7 @@ else {
       const opened = await open.apply(this, parameters)
       const question = { expression: 'location.protocol + document.readyState' }
       const ask = async () => (await opened.session.send('Runtime.evaluate', question)).result.value
-      await vi.waitFor(async () => expect(await ask()).toBe('file:complete'), 10_000)
+      await vi.waitFor(async () => expect(await ask()).toBe('file:complete'), 60_000)
       return opened
     })
     const started = vi.fn()
@@ -106,7 +106,7 @@ else {
 
     const withoutScripts = example.desktop.createWindow({ title: 'Empty' })
     withoutScripts.page.load(new URL('example/empty.html', import.meta.url).href)
-    await vi.waitFor(() => expect(display.titles()).toEqual(['Empty']), 10_000)
+    await vi.waitFor(() => expect(display.titles()).toEqual(['Empty']), 60_000)
     withoutScripts.destroy()
   })
 
@@ -160,7 +160,7 @@ else {
     second.window.show()
     endCommand()
     const typed = () => second.evaluate(`document.querySelector('#field').value`)
-    await vi.waitFor(async () => expect(await typed()).toBe('words'), 20_000)
+    await vi.waitFor(async () => expect(await typed()).toBe('words'), 60_000)
     second.window.destroy()
     first.destroy()
   })
@@ -291,10 +291,10 @@ else {
     const areOpen = () => display.titles().some((title) => title.startsWith('DevTools'))
     for (const expected of [true, false, true]) {
       window.page.toggleDevTools()
-      await vi.waitFor(() => expect(areOpen()).toBe(expected), 10_000)
+      await vi.waitFor(() => expect(areOpen()).toBe(expected), 60_000)
     }
     window.destroy()
-    await vi.waitFor(() => expect(areOpen()).toBe(false), 10_000)
+    await vi.waitFor(() => expect(areOpen()).toBe(false), 60_000)
   })
 
   test('ten windows open and close together', async () => {

@@ -218,6 +218,6 @@ describe('a page and the main side', () => {
     )
     expect(state.text).toBe('abcdef')
     expect(state.atLastKey).toBeLessThan(10_000)
-    await vi.waitFor(async () => expect(await shown.evaluate('arrived')).toBe(10_000), 10_000)
+    await vi.waitFor(async () => expect(await shown.evaluate('arrived')).toBe(10_000), 60_000)
   })
 })

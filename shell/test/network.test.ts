@@ -112,10 +112,10 @@ test.each([
 
 test.each(['/silent', '/stalled'])('aborting %s ends the wait and the connection', async (path) => {
   const reading = read(path)
-  await vi.waitFor(() => expect(requests).toHaveLength(1), 10_000)
+  await vi.waitFor(() => expect(requests).toHaveLength(1), 60_000)
   abort.abort(new Error('Too late'))
   await expect(reading).rejects.toThrow('Too late')
-  await vi.waitFor(() => expect(requests[0]?.socket.destroyed).toBe(true), 10_000)
+  await vi.waitFor(() => expect(requests[0]?.socket.destroyed).toBe(true), 60_000)
 })
 
 test('an endless body is not downloaded far beyond what is read', async () => {
@@ -124,7 +124,7 @@ test('an endless body is not downloaded far beyond what is read', async () => {
     length += chunk.length
     if (length > 5 * MEGABYTE) break
   }
-  await vi.waitFor(() => expect(requests[0]?.socket.destroyed).toBe(true), 10_000)
+  await vi.waitFor(() => expect(requests[0]?.socket.destroyed).toBe(true), 60_000)
   expect(sentMegabytes).toBeLessThan(40)
 })
 

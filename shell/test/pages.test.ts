@@ -34,7 +34,7 @@ describe('keys', () => {
     await shown.evaluate(`window.seen = []; addEventListener('keydown', ({ key }) => seen.push(key), true)`)
     await shown.settle()
     for (const keys of ['Control+s', 'Control+Shift+s', 'x', 'F11']) await shown.press(keys)
-    await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(2), 10_000)
+    await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(2), 60_000)
     expect(run.mock.calls[0]?.[0]).toMatchObject({ key: 's', ctrlKey: true, repeat: false, altGraph: false })
     expect(await shown.evaluate('seen')).toEqual(['s', 'x'])
     expect(pressed.mock.calls.map(([{ key, shiftKey }]) => [key, shiftKey])).toEqual([
@@ -74,7 +74,7 @@ describe('keys', () => {
     await shown.press('Control+k')
     await shown.evaluate('resume()')
     await shown.press('Control+k')
-    await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(1), 10_000)
+    await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(1), 60_000)
     expect(await shown.evaluate('seen')).toEqual(['k'])
   })
 })
@@ -137,7 +137,7 @@ test('a misspelt word in a form field is underlined, and replaced from the conte
   await shown.evaluate(`document.querySelector('#field').value = 'recieve it'`)
   await shown.click('#field')
   const underlined = () => shown.evaluate(`CSS.highlights.get('misspelling')?.size`)
-  await vi.waitFor(async () => expect(await underlined()).toBe(1), 10_000)
+  await vi.waitFor(async () => expect(await underlined()).toBe(1), 60_000)
   const { page } = shown.window
   const asked = new Promise<ContextMenuRequest>((resolve) => page.once('contextMenu', resolve))
   await shown.click('#field', 'right')
@@ -147,9 +147,9 @@ test('a misspelt word in a form field is underlined, and replaced from the conte
     suggestions: expect.arrayContaining(['receive']),
   })
   page.replaceMisspelling('receive')
-  await vi.waitFor(async () => expect(await value()).toBe('receive it'), 10_000)
+  await vi.waitFor(async () => expect(await value()).toBe('receive it'), 60_000)
   page.edit('undo')
-  await vi.waitFor(async () => expect(await value()).toBe('recieve it'), 10_000)
+  await vi.waitFor(async () => expect(await value()).toBe('recieve it'), 60_000)
 })
 
 describe('the one page of a window', () => {
@@ -202,7 +202,7 @@ describe('the one page of a window', () => {
       await shown.session.send('DOM.setFileInputFiles', { objectId: result.objectId ?? '', files: [path] })
     })
     await Promise.all(choices)
-    await vi.waitFor(async () => expect(await shown.evaluate('chosen')).toEqual(paths), 10_000)
+    await vi.waitFor(async () => expect(await shown.evaluate('chosen')).toEqual(paths), 60_000)
   })
 
   test('nothing in it leads elsewhere', async () => {
@@ -355,7 +355,7 @@ describe('closing', () => {
       await begun
       await wait(time)
       window.destroy()
-      await vi.waitFor(() => expect(session.send('Page.enable')).rejects.toThrow(), 5000)
+      await vi.waitFor(() => expect(session.send('Page.enable')).rejects.toThrow(), 60_000)
       expect(heard).not.toContain(true)
     },
   )

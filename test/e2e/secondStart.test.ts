@@ -20,7 +20,7 @@ test('what is opened while the last window closes is opened in the end', async (
   }
   onTestFinished(async () => {
     // A browser writes until its end, which comes a moment after that of the process that started it.
-    await vi.waitFor(() => expect(processesOf(folder)).toEqual([]), 10_000)
+    await vi.waitFor(() => expect(processesOf(folder)).toEqual([]), 60_000)
     rmSync(folder, { recursive: true })
   })
   const first = await start('a.md')

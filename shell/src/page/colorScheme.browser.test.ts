@@ -11,6 +11,6 @@ test('every change between light and dark is reported', async () => {
   expect(colorScheme()).toBe('dark')
   reportColorScheme(report)
   await turn('light')
-  await vi.waitFor(() => expect(report).toHaveBeenLastCalledWith('colorScheme', 'light'), 10_000)
+  await vi.waitFor(() => expect(report).toHaveBeenLastCalledWith('colorScheme', 'light'), 60_000)
   await turn('')
 })

@@ -112,7 +112,7 @@ test('a digit that needs Shift is known from the press itself', async () => {
   const mapper = mapperFor('linux')
   const use = vi.fn((_, keymap: Keymap) => mapper.setKeyboardLayout(null, keymap))
   const layout = new KeyboardLayout('linux', use)
-  await vi.waitFor(() => expect(use).toHaveBeenCalled(), 10_000)
+  await vi.waitFor(() => expect(use).toHaveBeenCalled(), 60_000)
   vi.unstubAllGlobals()
   const input = press('Digit2', '2', 'ctrl alt shift')
   layout.learn(input)

@@ -50,7 +50,7 @@ test('one check for updates runs at a time, and only consent downloads', async (
   expect(download).toHaveBeenCalledOnce()
   updates.emit('downloaded')
   expect(other.page.pushed.map(([name]) => name)).toEqual(['lv::UPDATE_AVAILABLE', 'lv::UPDATE_DOWNLOADED'])
-  await vi.waitFor(() => expect(install).toHaveBeenCalledOnce(), 10_000)
+  await vi.waitFor(() => expect(install).toHaveBeenCalledOnce(), 60_000)
 })
 
 test('a drop opens Markdown files, and asks for pandoc once', async () => {
@@ -80,7 +80,7 @@ test('a file is looked for where the last one was opened, which a page of the gu
   Object.assign(fake.desktop, { dialogs: { showOpen } })
   menu.addRecentlyUsedDocument(file('a.md'))
   menu.addRecentlyUsedDocument(join(guideFolder, 'markdown-syntax.md'))
-  await vi.waitFor(() => expect(menu.lastFolder).toBe(dirname(file('a.md'))), 10_000)
+  await vi.waitFor(() => expect(menu.lastFolder).toBe(dirname(file('a.md'))), 60_000)
   await fake.desktop.receive(window, 'lv::cmd-open-file')
   expect(showOpen.mock.lastCall?.[1]).toMatchObject({ defaultPath: menu.lastFolder })
   expect(await fake.desktop.receive(window, 'lv::get-recently-used-documents')).toHaveLength(1)

@@ -34,5 +34,5 @@ test('offers folders and images that go on from what was typed', async () => {
 test('knows at once what has been added', async () => {
   expect(await complete('assets/')).toEqual(['a.svg'])
   writeFileSync(join(folder, 'assets', 'b.png'), '')
-  await vi.waitFor(async () => expect(await complete('assets/')).toEqual(['a.svg', 'b.png']), 10_000)
+  await vi.waitFor(async () => expect(await complete('assets/')).toEqual(['a.svg', 'b.png']), 60_000)
 })

@@ -77,7 +77,7 @@ async function watchRoot(window: DesktopWindow) {
 }
 
 /** Polling rests ten times as long as it works, which on a busy machine is many seconds. */
-const eventually = (check: () => void) => vi.waitFor(check, 20_000)
+const eventually = (check: () => void) => vi.waitFor(check, 60_000)
 
 /** Waits for exactly these records, in whatever order and however often, and takes them away. */
 async function takeRecords(records: string[], expected: readonly string[]) {

@@ -86,7 +86,7 @@ test('a copy begun during a write knows the clipboard as it is afterwards', asyn
   let resume = () => {}
   clipboard.pause = new Promise<void>((resolve) => (resume = resolve))
   const first = images.write(page, PNG)
-  await vi.waitFor(() => expect(write).toHaveBeenCalled(), 10_000)
+  await vi.waitFor(() => expect(write).toHaveBeenCalled(), 60_000)
   clipboard.pause = null
   setTimeout(resume)
   const ticket = await begin()

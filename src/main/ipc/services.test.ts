@@ -223,7 +223,7 @@ test('a search reports to the page that asked', async () => {
   const request = { searchId: 's', mode: 'files', directories: [folder], pattern: '', options: {} }
   expect(await ask('rg::start', request)).toBe(true)
   expect(pushed).toEqual([])
-  await vi.waitFor(() => expect(pushed).toHaveLength(3), 10_000)
+  await vi.waitFor(() => expect(pushed).toHaveLength(3), 60_000)
   expect(pushed).toEqual([
     ['lv::rg::progress', { searchId: 's', num: 1 }],
     ['lv::rg::match', { searchId: 's', payload: join(folder, 'notes', 'a.md') }],

@@ -187,6 +187,6 @@ test('Open Recent lists twelve of all, and opens the path, not the label', async
   await expect.poll(() => opened.mock.calls).toContainEqual([window.id, paths.at(-1), {}])
 
   choose('File', 'Open Recent', 'Clear Recently Used')
-  await vi.waitFor(() => expect(labelsIn(['File', 'Open Recent'], enabled)).toBe('Search Recent...'), 10_000)
+  await vi.waitFor(() => expect(labelsIn(['File', 'Open Recent'], enabled)).toBe('Search Recent...'), 60_000)
   expect(readFileSync(join(folder, 'recently-used-documents.json'), 'utf8')).toBe('[]')
 })

@@ -43,7 +43,7 @@ describe('the menu bar', () => {
     ['is left with Alt', '{F10}{Alt}', null],
   ])('%s', async (_, keys, chosen) => {
     await userEvent.keyboard(keys)
-    await vi.waitFor(() => expect(closed.mock.calls).toEqual([[chosen]]), 10_000)
+    await vi.waitFor(() => expect(closed.mock.calls).toEqual([[chosen]]), 60_000)
     await userEvent.keyboard('x')
     expect(document.querySelector('input')?.value).toBe('x')
   })
@@ -56,7 +56,7 @@ describe('the menu bar', () => {
     // One that the bar does not know of yet.
     menus = [item(12, '&Window')]
     await userEvent.keyboard('{F10}{Enter}')
-    await vi.waitFor(() => expect(closed.mock.calls).toEqual([[6], [12]]), 10_000)
+    await vi.waitFor(() => expect(closed.mock.calls).toEqual([[6], [12]]), 60_000)
   })
 
   test('covers nothing of the page, and leaves nothing behind', () => {

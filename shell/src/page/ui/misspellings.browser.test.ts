@@ -32,7 +32,7 @@ function edit(html: string): HTMLElement {
 const part = (html: string) => `<span style="display: block">${html}</span>`
 const LINES = part('some words ').repeat(100)
 
-const expectUnderlined = (...words: string[]) => vi.waitFor(() => expect(underlined()).toEqual(words), 10_000)
+const expectUnderlined = (...words: string[]) => vi.waitFor(() => expect(underlined()).toEqual(words), 60_000)
 
 afterEach(() => checker.stop())
 

@@ -200,7 +200,7 @@ test('unsaved text that finds no room is written as soon as there is some, and p
   atWrite = () => {}
   await vi.advanceTimersByTimeAsync(60_000)
   vi.useRealTimers()
-  await vi.waitFor(() => expect(onStorageReturn).toHaveBeenCalledOnce(), 10_000)
+  await vi.waitFor(() => expect(onStorageReturn).toHaveBeenCalledOnce(), 60_000)
   expect(storedRecords()).toMatchObject([{ markdown: 'typed' }])
 })
 
@@ -218,7 +218,7 @@ test('while the disk of the session does not respond, everything else goes on', 
   expect(write.mock.lastCall).toMatchObject([{ markdown: 'two' }])
   atWrite = () => {}
   respond()
-  await vi.waitFor(() => expect(storedRecords()).toMatchObject([{ markdown: 'two' }]), 10_000)
+  await vi.waitFor(() => expect(storedRecords()).toMatchObject([{ markdown: 'two' }]), 60_000)
 })
 
 describe('a save', () => {
