@@ -26,7 +26,7 @@ export class ExampleDesktop {
     await this.desktop.start()
   }
 
-  /** Opens the example's page and waits until it has loaded. */
+  /** Opens the example's page and waits until it has loaded, with what the shell gives it. */
   async open(options: WindowOptions = {}, page = 'index.html'): Promise<ExampleWindow> {
     const window = this.desktop.createWindow(options)
     const loaded = new Promise<void>((resolve, reject) => {
@@ -36,7 +36,15 @@ export class ExampleDesktop {
     })
     window.page.load(`${pathToFileURL(join(example, page))}?window=${window.id}`)
     await loaded
-    return new ExampleWindow(window)
+    const shown = new ExampleWindow(window)
+    // On a busy machine the first document can be ahead of the shell. Then it loads again.
+    await vi.waitFor(async () => {
+      const isReady = await shown.evaluate(
+        `typeof example === 'object' && document.readyState === 'complete'`,
+      )
+      if (!isReady) throw new Error(`${page} runs without the shell`)
+    }, 60_000)
+    return shown
   }
 
   async end(): Promise<void> {
