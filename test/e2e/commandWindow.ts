@@ -86,6 +86,10 @@ export class CommandWindow {
     }
     for (let step = 0; await this.#answer(id, step); step++)
       expect(step, `questions of ${id}`).toBeLessThan(8)
+    // No key waits for a page of the guide, which comes from the main process.
+    const [, guide] = /^docs\.(.+)/.exec(id) ?? []
+    if (guide && !(await this.shown()).dialog)
+      await this.page.waitForFunction((name) => document.title.startsWith(name), `${guide}.md`)
     await until(async () => {
       const [, other] = await this.application.pages()
       if (!other) return true
