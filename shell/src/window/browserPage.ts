@@ -290,9 +290,9 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
     this.session?.post('Page.bringToFront')
   }
 
-  /** Runs a script as the page's own. */
+  /** Runs a script as the page's own. Its document can have loaded before the link to its script knows of it. */
   run(script: string): void {
-    this.#link?.evaluate(script).catch(() => {})
+    this.session?.post('Runtime.evaluate', { expression: script })
   }
 
   crashed(reason: 'crashed' | 'killed' | 'outOfMemory', exitCode: number): void {
