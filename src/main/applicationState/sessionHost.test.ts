@@ -15,7 +15,7 @@ import { EditorWindow } from '../windows/editorWindow'
 import { locationOf } from './records/identity'
 import { MoveJournal } from './storage/moveJournal'
 import { TestApplication } from './testing/application'
-import { eventually, firstTab, note, pathOf, read, start, type, user } from './testing/user'
+import { eventually, firstTab, laterNote, note, pathOf, read, start, type, user } from './testing/user'
 
 describe('after a kill', () => {
   test('a window is back with its text, folds and place', async () => {
@@ -282,7 +282,7 @@ describe('saving', () => {
   test('asks before it replaces what another program wrote, once for each version', async () => {
     const { page } = await start(note('a.md', 'a'))
     await type(page, 'mine')
-    note('a.md', 'theirs')
+    laterNote('a.md', 'theirs')
     user.answers = [1]
     expect(await page.save(firstTab(page).id)).toEqual({ status: 'canceled' })
     expect(read('a.md')).toBe('theirs')

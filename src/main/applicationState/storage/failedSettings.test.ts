@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { folderElsewhere } from '../../diskProgram/markersElsewhere'
 import { Random } from '../testing/random'
-import { eventually, firstTab, note, pathOf, read, start, type, user } from '../testing/user'
+import { eventually, firstTab, laterNote, note, pathOf, read, start, type, user } from '../testing/user'
 
 const settings = () => join(user.folder, 'userData')
 afterEach(() => rmSync(folderElsewhere(settings()), { recursive: true, force: true }))
@@ -136,6 +136,7 @@ test('a first save that the settings missed keeps the document its name, and its
 test('where nothing is known of a later save, the question says which text is older, and blames nobody', async () => {
   await saveWithoutRecord(await start(note('a.md', 'old')))
   rmSync(folderElsewhere(settings()), { recursive: true })
+  laterNote('a.md', 'newer')
   await start()
   const { page: next } = await start()
   expect(next.tabs).toMatchObject([{ text: 'older', isSaved: false }])

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -80,5 +80,13 @@ export const pathOf = (name: string) => join(user.folder, 'documents', name)
 export const read = (name: string) => readFileSync(pathOf(name), 'utf8')
 export function note(name: string, text: string): string {
   writeFileSync(pathOf(name), text)
+  return pathOf(name)
+}
+
+/** A note that is later than all that was typed, even where the disk's clock ticks more slowly than the test runs. */
+export function laterNote(name: string, text: string): string {
+  const inAMinute = Date.now() / 1000 + 60
+  note(name, text)
+  utimesSync(pathOf(name), inAMinute, inAMinute)
   return pathOf(name)
 }
