@@ -39,10 +39,16 @@ export const slider = <Key extends KeyOf<number>>(
   draw: () => h(Range, { ...useSettingProps().settingOf<KeyOf<number>>(key), ...range }),
 })
 
-/** The options are asked for at each drawing, in the language of the moment. */
-export const choice = <Key extends KeyOf<string | number>>(
+type OffersAll<Value, Offered> = [Value] extends [Offered] ? unknown : { missing: Exclude<Value, Offered> }
+
+/**
+ * The options are asked for at each drawing, in the language of the moment. Options without one of the preference's values
+ * do not compile, and the error names it.
+ */
+export const choice = <Key extends KeyOf<string | number>, Offered extends Preferences[Key]>(
   key: Key,
-  getOptions: (preferences: Preferences) => readonly SelectOption<Preferences[Key]>[],
+  getOptions: ((preferences: Preferences) => readonly SelectOption<Offered>[]) &
+    OffersAll<Preferences[Key], Offered>,
   extras?: Extras,
 ): PlainControl<Key> => ({
   key,

@@ -32,7 +32,7 @@ export const getEndOfLineOptions = () =>
     ['lf', 'lf'],
   )
 
-export const getTrimTrailingNewlineOptions = (): SelectOption<0 | 1 | 2 | 3>[] =>
+export const getTrimTrailingNewlineOptions = () =>
   translatedOptions(
     (name) => t(`preferences.editor.fileRepresentation.trailingNewlines.${name}`),
     [0, 'trimAll'],

@@ -1,4 +1,4 @@
-import { type Preferences, preferencesSchema } from '#common/preferences/schema'
+import { preferencesSchema } from '#common/preferences/schema'
 import { t } from '../../i18n'
 import type { SelectOption } from '../common/controls'
 import { translatedOptions } from '../settingProps'
@@ -10,7 +10,7 @@ export const bulletListMarkerOptions = asOptions(['*', '-', '+'])
 export const orderListDelimiterOptions = asOptions(['.', ')'])
 export const MERMAID_THEMES = asOptions(preferencesSchema.mermaidLightTheme.enum)
 
-export const getListIndentationOptions = (): SelectOption<Preferences['listIndentation']>[] =>
+export const getListIndentationOptions = () =>
   translatedOptions(
     (name) => t(`preferences.markdown.lists.listIndentation.${name}`),
     ['dfm', 'dfm'],
@@ -21,9 +21,9 @@ export const getListIndentationOptions = (): SelectOption<Preferences['listInden
     [4, 'fourSpaces'],
   )
 
-export const getFrontmatterTypeOptions = (): SelectOption<Preferences['frontmatterType']>[] => [
-  { value: '-', label: 'YAML' },
-  { value: '+', label: 'TOML' },
+export const getFrontmatterTypeOptions = () => [
+  { value: '-' as const, label: 'YAML' },
+  { value: '+' as const, label: 'TOML' },
   ...translatedOptions(
     (name) => t(`preferences.markdown.extensions.frontmatterType.${name}`),
     [';', 'jsonSemicolon'],
