@@ -41,5 +41,7 @@ function tryToWatch(path: string, onChange: () => void): FSWatcher | null {
 
 /** The file has just been written, and has no extended attributes. */
 export async function rememberWithout(path: string): Promise<void> {
-  without.set(path, (await stat(path)).ctimeMs)
+  const { ctimeMs } = await stat(path)
+  // Where the disk's clock counts whole seconds, a tag that comes within this one would not be seen.
+  if (ctimeMs % 1000 !== 0) without.set(path, ctimeMs)
 }

@@ -13,6 +13,7 @@ import {
   watch,
   writeFileSync,
 } from 'node:fs'
+import { lstat, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
@@ -20,6 +21,7 @@ import { replaceFileSync } from './replaceFile'
 import { writeFile } from './writeFile'
 
 vi.mock('node:fs', { spy: true })
+vi.mock('node:fs/promises', { spy: true })
 
 const hasAttributes = process.platform === 'linux' && spawnSync('setfattr', ['--version']).status === 0
 
@@ -28,6 +30,7 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'quirelle-test-'))
 })
 afterEach(() => {
+  vi.restoreAllMocks()
   rmSync(folder, { recursive: true, force: true })
 })
 
@@ -42,7 +45,15 @@ describe('writing a file', () => {
     if (process.platform !== 'win32') expect(statSync(path).mode & 0o777).toBe(0o600)
   })
 
-  test.runIf(hasAttributes)('keeps its tags, however often it is written', async () => {
+  test.runIf(hasAttributes).each([
+    ['however often it is written', 1],
+    ['also on a disk whose clock counts seconds', 1000],
+  ])('keeps its tags, %s', async (_, tickMs) => {
+    for (const read of [lstat, stat])
+      vi.mocked(read).mockImplementation(async (path) => {
+        const stats = lstatSync(path)
+        return Object.assign(stats, { ctimeMs: Math.floor(stats.ctimeMs / tickMs) * tickMs })
+      })
     const path = join(folder, 'note.md')
     writeFileSync(path, 'old')
     const tag = (name: string) => execFileSync('setfattr', ['-n', 'user.xdg.tags', '-v', name, path])
