@@ -101,10 +101,11 @@ export class HostContext {
   reportChangeSinceRead(window: ManagedWindow, { resource, content }: DocumentSnapshot): void {
     if (resource.kind !== 'file' || content.kind !== 'disk') return
     const { path } = resource.location
+    const { mtimeMs, sizeBytes } = content.baseline
     const report = () => mainEvents.emit('watcher-report-file', window.nativeWindow, path)
     patientDisk()
       .readStatus(path)
-      .then(({ mtimeMs }) => mtimeMs !== content.baseline.mtimeMs && report(), report)
+      .then((now) => (now.mtimeMs !== mtimeMs || now.size !== sizeBytes) && report(), report)
   }
 
   /** Logs a failure and shows it in the window, or in the first one. */

@@ -15,7 +15,7 @@ import { EditorWindow } from '../windows/editorWindow'
 import { locationOf } from './records/identity'
 import { MoveJournal } from './storage/moveJournal'
 import { TestApplication } from './testing/application'
-import { eventually, firstTab, laterNote, note, pathOf, read, start, type, user } from './testing/user'
+import { eventually, firstTab, inAnHour, note, pathOf, read, start, type, user } from './testing/user'
 
 describe('after a kill', () => {
   test('a window is back with its text, folds and place', async () => {
@@ -138,8 +138,10 @@ test.each([
 ])('a file that is %s while the desktop starts is shown as it is', async (_, text) => {
   const app = new TestApplication(user.folder)
   onTestFinished(() => app.kill())
-  const [page] = await app.start([{ path: note('a.md', 'a'), isDir: false }], false, async () => {
-    if (text) note('a.md', text)
+  // Both texts have the same time, as on a disk whose clock counts seconds.
+  const now = new Date()
+  const [page] = await app.start([{ path: note('a.md', 'a', now), isDir: false }], false, async () => {
+    if (text) note('a.md', text, now)
     else rmSync(pathOf('a.md'))
   })
   const news = text ? { type: 'change', change: { data: { markdown: text } } } : { type: 'unlink' }
@@ -282,7 +284,7 @@ describe('saving', () => {
   test('asks before it replaces what another program wrote, once for each version', async () => {
     const { page } = await start(note('a.md', 'a'))
     await type(page, 'mine')
-    laterNote('a.md', 'theirs')
+    note('a.md', 'theirs', inAnHour())
     user.answers = [1]
     expect(await page.save(firstTab(page).id)).toEqual({ status: 'canceled' })
     expect(read('a.md')).toBe('theirs')

@@ -15,13 +15,15 @@ const RETURN_CHECK_MS = 2000
 interface FileWatchOptions {
   /** Looks at the file again and again, for file systems that do not report changes. */
   readonly polling: boolean
-  /** When the file was changed last, as far as is known; null when it was missing. What has happened since is reported. */
-  readonly changedAt: number | null
+  /** The file as far as it is known; null when it was missing. What has happened since is reported. */
+  readonly before: FileVersion | null
   onEvent(type: 'add' | 'change' | 'unlink'): void
   onError(error: unknown): void
 }
 
-type FileMark = Pick<Stats, 'ino' | 'mtimeMs' | 'size'>
+/** Two versions can have the same time: the clocks of some disks count whole seconds. */
+export type FileVersion = Pick<Stats, 'mtimeMs' | 'size'>
+type FileMark = FileVersion & Pick<Stats, 'ino'>
 
 /**
  * Reports when one file is changed, deleted or made, but not that it is there at the start. It is the folders around the
@@ -83,9 +85,9 @@ export class FileWatch {
 
   async #start(): Promise<void> {
     const mark = await readMark(this.#path)
-    const { changedAt } = this.#options
-    const isAsKnown = mark === undefined || mark?.mtimeMs === changedAt
-    if (changedAt !== null) this.#known = isAsKnown ? (mark ?? null) : { ino: 0, mtimeMs: 0, size: 0 }
+    const { before } = this.#options
+    const isAsKnown = mark === undefined || (mark?.mtimeMs === before?.mtimeMs && mark?.size === before?.size)
+    if (before) this.#known = isAsKnown ? (mark ?? null) : { ino: 0, mtimeMs: 0, size: 0 }
     this.#isBusy = false
     // Sets up the watching, and finds what has happened until then.
     this.#look()

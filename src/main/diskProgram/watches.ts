@@ -4,7 +4,7 @@ import { hasMarkdownExtension } from '#common/filesystem/paths'
 import type { TreeRecord } from '#common/filesystem/watchRecords'
 import { type Failure, failureOf } from '../filesystem/errors'
 import { treeRecord } from '../filesystem/treeRecords'
-import { FileWatch } from './fileWatch'
+import { type FileVersion, FileWatch } from './fileWatch'
 import { type FolderTraps, FolderWatch } from './folderWatch'
 import { pathExcluder } from './paths'
 import { readStatus } from './status'
@@ -42,9 +42,9 @@ export function watchRequests(send: (watch: number, event: WatchEvent) => void) 
     send(watch, { type: 'failed', failure: failureOf(error) })
 
   return {
-    watchFile(watch: number, path: string, polling: boolean, changedAt: number | null): void {
+    watchFile(watch: number, path: string, polling: boolean, before: FileVersion | null): void {
       const onEvent = (type: 'add' | 'change' | 'unlink') => send(watch, { type })
-      files.set(watch, new FileWatch(path, { polling, changedAt, onEvent, onError: onError(watch) }))
+      files.set(watch, new FileWatch(path, { polling, before, onEvent, onError: onError(watch) }))
     },
 
     watchFolder(watch: number, path: string, polling: boolean): void {

@@ -241,14 +241,14 @@ describe('an open document', () => {
     await wait(100)
 
     for (const name of ['written.md', 'elsewhere/real.md', 'saved.md', 'closed.md', 'data.csv']) {
-      writeFileSync(path(name), 'new')
+      writeFileSync(path(name), 'newer')
     }
-    watcher.beginOwnSave(window.id, path('saved.md'), contentSha256('new'))
-    writeFileSync(path('.temporary'), 'new')
+    watcher.beginOwnSave(window.id, path('saved.md'), contentSha256('newer'))
+    writeFileSync(path('.temporary'), 'newer')
     renameSync(path('.temporary'), path('replaced.md'))
     rmSync(path('deleted.md'))
     mkdirSync(path('missing'))
-    writeFileSync(path('missing', 'new.md'), 'new')
+    writeFileSync(path('missing', 'new.md'), 'newer')
     const expected = [
       'add new.md',
       'change linked.md',
@@ -258,10 +258,10 @@ describe('an open document', () => {
     ]
     await takeRecords(observed, expected)
     expect(files.sort()).toEqual(
-      expected.map((record) => (record.startsWith('unlink') ? record : `${record}: new`)),
+      expected.map((record) => (record.startsWith('unlink') ? record : `${record}: newer`)),
     )
 
-    writeFileSync(path('saved.md'), 'newer')
+    writeFileSync(path('saved.md'), 'newest')
     writeFileSync(path('deleted.md'), 'back')
     await takeRecords(observed, ['add deleted.md', 'change saved.md'])
   })
@@ -377,11 +377,11 @@ describe('an open document', () => {
     )
     for (const name of ['a.md', 'b.md']) watcher.watch(window, path(name), 'file')
     await wait(300)
-    writeFileSync(path('a.md'), 'new')
+    writeFileSync(path('a.md'), 'newer')
     begin()
-    await takeRecords(files, ['change a.md: new'])
-    writeFileSync(path('b.md'), 'new')
-    await takeRecords(files, ['change b.md: new'])
+    await takeRecords(files, ['change a.md: newer'])
+    writeFileSync(path('b.md'), 'newer')
+    await takeRecords(files, ['change b.md: newer'])
   })
 
   test.runIf(canMount)('is looked at anew when its user may have mounted another disk over it', async () => {

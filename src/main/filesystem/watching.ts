@@ -14,8 +14,8 @@ interface Watch {
 
 /** In milliseconds. A first page may hang. */
 const LONGEST_HOLD = 3000
-/** No file was changed then, so whatever is there now is reported. */
-const UNKNOWN_TIME = -1
+/** No file was ever like this, so whatever is there now is reported. */
+const UNKNOWN = { mtimeMs: -1, size: -1 }
 
 const watches = new Map<number, Watch>()
 /** Setting up a watch can stop a whole process, so watches have one of their own. */
@@ -74,18 +74,18 @@ async function begin(id: number, isNews: boolean): Promise<void> {
   const watch = watches.get(id)
   if (!watch) return
   const { kind, path, polling, onEvent } = watch
-  const changedAt = await patientDisk(() =>
+  const before = await patientDisk(() =>
     onEvent({ type: 'failed', failure: failureOf(new SilentDiskError()) }),
   )
     .readStatus(path)
     .then(
-      ({ mtimeMs }) => mtimeMs,
+      ({ mtimeMs, size }) => ({ mtimeMs, size }),
       () => null,
     )
   await held
   if (watches.get(id) !== watch) return
   process ??= startProcess()
-  if (kind === 'file') await ask(process, 'watchFile', id, path, polling, isNews ? UNKNOWN_TIME : changedAt)
+  if (kind === 'file') await ask(process, 'watchFile', id, path, polling, isNews ? UNKNOWN : before)
   else await ask(process, 'watchFolder', id, path, polling)
 }
 

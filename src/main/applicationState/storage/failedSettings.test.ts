@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { folderElsewhere } from '../../diskProgram/markersElsewhere'
 import { Random } from '../testing/random'
-import { eventually, firstTab, laterNote, note, pathOf, read, start, type, user } from '../testing/user'
+import { eventually, firstTab, inAnHour, note, pathOf, read, start, type, user } from '../testing/user'
 
 const settings = () => join(user.folder, 'userData')
 afterEach(() => rmSync(folderElsewhere(settings()), { recursive: true, force: true }))
@@ -30,8 +30,9 @@ function mendSettings(): void {
  */
 async function live(random: Random): Promise<void> {
   let number = 0
-  const text = () => `text ${++number}`
-  let last = text()
+  const text = () => `text ${'|'.repeat(++number)}`
+  const first = text()
+  let last = first
   let recorded: string | null = null
   /** What the file held when the document was last the same, and whether that was after its record was written. */
   let agreed = last
@@ -83,7 +84,7 @@ async function live(random: Random): Promise<void> {
       isBroken = false
       const change = random.pick(['nothing', 'touched', 'touched', 'restored', 'written'])
       history.push(`(${change})`)
-      if (change === 'restored') note('a.md', 'text 1')
+      if (change === 'restored') note('a.md', first)
       if (change === 'written') note('a.md', text())
       const time = new Date(Date.now() + (random.chance(0.5) ? 3600_000 : -3600_000))
       if (change !== 'nothing') utimesSync(pathOf('a.md'), time, time)
@@ -136,7 +137,7 @@ test('a first save that the settings missed keeps the document its name, and its
 test('where nothing is known of a later save, the question says which text is older, and blames nobody', async () => {
   await saveWithoutRecord(await start(note('a.md', 'old')))
   rmSync(folderElsewhere(settings()), { recursive: true })
-  laterNote('a.md', 'newer')
+  note('a.md', 'newer', inAnHour())
   await start()
   const { page: next } = await start()
   expect(next.tabs).toMatchObject([{ text: 'older', isSaved: false }])

@@ -78,15 +78,11 @@ export const eventually = (check: () => void) => vi.waitFor(check, { timeout: 20
 
 export const pathOf = (name: string) => join(user.folder, 'documents', name)
 export const read = (name: string) => readFileSync(pathOf(name), 'utf8')
-export function note(name: string, text: string): string {
+/** `writtenAt` is for tests to which that matters: the disk's clock may tick more slowly than they run. */
+export function note(name: string, text: string, writtenAt?: Date): string {
   writeFileSync(pathOf(name), text)
+  if (writtenAt) utimesSync(pathOf(name), writtenAt, writtenAt)
   return pathOf(name)
 }
 
-/** A note that is later than all that was typed, even where the disk's clock ticks more slowly than the test runs. */
-export function laterNote(name: string, text: string): string {
-  const inAMinute = Date.now() / 1000 + 60
-  note(name, text)
-  utimesSync(pathOf(name), inAMinute, inAMinute)
-  return pathOf(name)
-}
+export const inAnHour = () => new Date(Date.now() + 3600_000)
