@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { preferenceRules } from '#common/preferences/schema'
-import { Application, removeFolder } from './startApplication'
+import { Application, closeBy, removeFolder } from './startApplication'
 
 const folder = mkdtempSync(join(tmpdir(), 'quirelle-preferences-'))
 const user = join(folder, 'user')
@@ -109,8 +109,7 @@ test('what was typed last is stored when the window closes under it', async () =
   await showPage('Appearance')
   await settings.getByText('Custom CSS').click()
   await settings.getByRole('textbox', { name: 'Custom CSS' }).fill('p { color: teal }')
-  await settings.keyboard.press('Control+w')
-  await eventually(() => settings.isClosed()).toBe(true)
+  await closeBy(settings, () => settings.keyboard.press('Control+w'))
   expect(stored('preferences').customCss).toBe('p { color: teal }')
 })
 
@@ -128,9 +127,7 @@ test('Escape closes a list, and then the window', async () => {
   await settings.keyboard.press('Escape')
   await list.waitFor({ state: 'hidden' })
   expect(settings.isClosed()).toBe(false)
-  // The window may go without an answer.
-  void settings.keyboard.press('Escape').catch(() => {})
-  await eventually(() => settings.isClosed()).toBe(true)
+  await closeBy(settings, () => settings.keyboard.press('Escape'))
   await openSettings()
 })
 
@@ -139,7 +136,7 @@ test('a script that is still being checked is stored when the application quits'
   await settings.locator('#setting-imageUploader .el-select').click()
   await settings.getByRole('option', { name: 'CLI Script' }).click()
   await settings.getByLabel('Script Location').fill(process.execPath)
-  await settings.evaluate('desktopBridge.messages.send("lv::app-try-quit")')
+  await closeBy(settings, () => settings.evaluate('desktopBridge.messages.send("lv::app-try-quit")'))
   expect(await application.ended).toBe(0)
   expect(stored('dataCenter').cliScript).toBe(process.execPath)
 })

@@ -45,7 +45,9 @@ test('what is opened while the last window closes is opened in the end', async (
   await ask()
   const successor = await start('c.md')
   await wait(1500)
-  await page?.frames()[1]?.getByRole('button', { name: "Don't Save" }).click()
+  // The window may be gone before the click has ended.
+  const discard = page?.frames()[1]?.getByRole('button', { name: "Don't Save" })
+  await discard?.click().catch(() => {})
   expect(await first.ended).toBe(0)
   await title((await successor.pages())[0]).toBe('c.md - Quirelle')
 })

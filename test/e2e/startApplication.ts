@@ -106,6 +106,13 @@ export class Application {
   }
 }
 
+/** Waits until the gesture has closed the window, which may go without an answer to it. */
+export async function closeBy(page: Page, gesture: () => Promise<unknown>): Promise<void> {
+  const closed = page.waitForEvent('close')
+  void gesture().catch(() => {})
+  await closed
+}
+
 /** The window's title, after a dot while its document is unsaved. */
 export function markedTitle(page: Page): Promise<string> {
   return page.evaluate(

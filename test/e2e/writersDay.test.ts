@@ -10,7 +10,7 @@ import { GATE_PROOF } from '../../shell/src/transport/pageReports'
 import german from '../../static/locales/de.json'
 import { killAll, processesOf } from './killedApplication'
 import { choose, chooseInMenu, saveDialogField } from './shellControls'
-import { Application, freePort, markedTitle, removeFolder } from './startApplication'
+import { Application, closeBy, freePort, markedTitle, removeFolder } from './startApplication'
 
 /** The name in the slash list, the language of the fence, and a source. */
 const DIAGRAMS = [
@@ -158,8 +158,7 @@ async function inPreferences(
   collectErrors(settings)
   settings.on('dialog', () => {})
   await change(settings, (name) => settings.getByRole('button', { name, exact: true }).click())
-  await settings.evaluate('desktopBridge.windowControl.close()')
-  await eventually(() => settings.isClosed()).toBe(true)
+  await closeBy(settings, () => settings.evaluate('desktopBridge.windowControl.close()'))
 }
 
 async function switchOnExtensions(plantumlServer: string): Promise<void> {
