@@ -2,9 +2,7 @@ import type { Path } from '../../engine'
 import { type BlockState, childrenOf } from '../../state/blockState'
 import { Block } from './block'
 import { createBlock } from './blockTypes'
-import type { Content } from './content'
 import type { ListBlock } from './listBlock'
-import { isListItem } from './nodeKinds'
 import type { Parent } from './parent'
 import type { TreeNode } from './treeNode'
 
@@ -104,17 +102,6 @@ export function removeWithEmptied(block: Block): void {
   for (let { parent } = block; parent instanceof Block && parent.length() === 1; { parent } = parent)
     emptied = parent
   emptied.remove()
-}
-
-/** Joins a paragraph to a text above it. The rest of an item that loses its text goes along. */
-export function joinParagraph(above: Content, paragraph: Block): void {
-  const joint = above.append(paragraph.content?.text ?? '')
-  const { parent: item } = paragraph
-  const anchor = above.getAnchor()
-  if (isListItem(item) && paragraph.isFirstChild() && anchor?.parent && item !== anchor.parent)
-    moveBlocks(followers(paragraph), anchor.parent, anchor.next)
-  removeWithEmptied(paragraph)
-  above.setCursor(joint, joint, true)
 }
 
 /** Moves the items of a list, which may be many, to the end of the one above it. */

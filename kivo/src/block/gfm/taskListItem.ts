@@ -1,6 +1,7 @@
 import type { Engine } from '../../engine'
 import type { BlockState, TaskListItemState } from '../../state/blockState'
 import { Block } from '../base/block'
+import type { TreeNode } from '../base/treeNode'
 import { TaskList } from './taskList'
 import { TaskListCheckbox } from './taskListCheckbox'
 
@@ -96,4 +97,12 @@ export class TaskListItem extends Block<Block> {
     this.checkbox?.show(state.meta.checked)
     return true
   }
+}
+
+/** The words of a task that go to another one take its tick along. */
+export function moveTick(from: TreeNode | null, to: TreeNode | null): void {
+  if (!(from instanceof TaskListItem && to instanceof TaskListItem) || from === to) return
+  const { checked } = from
+  from.checked = false
+  to.checked = checked
 }

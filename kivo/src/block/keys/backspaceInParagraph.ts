@@ -1,6 +1,6 @@
 import { parseListMarker } from '../../utils/listMarker'
 import { Block } from '../base/block'
-import { blocksOf, joinParagraph, moveBlocks, removeWithEmptied } from '../base/blockMoves'
+import { blocksOf, moveBlocks, removeWithEmptied } from '../base/blockMoves'
 import type { Content } from '../base/content'
 import { isListBlock } from '../base/listBlock'
 import { isListItem } from '../base/nodeKinds'
@@ -10,6 +10,7 @@ import type { ParagraphContent } from '../content/paragraphContent'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { keepAsText, lastEdit, takeLastEdit } from '../writing/writing'
 import { removeEmptyAbove } from './emptyAbove'
+import { joinParagraph } from './joinParagraph'
 
 /**
  * Backspace at the start of a paragraph takes it out of whatever it is the first of: a quote, an item, a footnote.

@@ -14,13 +14,13 @@ import { isBreakTag, isImageToken } from '../../inline/token'
 import { firstGraphemeLength, lastGraphemeLength } from '../../utils/grapheme'
 import { changedText, type EditedText, edited, type TextChange } from '../../utils/textChange'
 import { Block } from '../base/block'
-import { joinParagraph } from '../base/blockMoves'
 import type { Format } from '../content/formattedText'
 import { offerEmoji } from '../formatting/emoji'
 import { rememberPlace, takeInput, withoutBlankInFormat } from '../formatting/typedFormats'
 import { completeTyping } from '../writing/autoPair'
 import { caretIn, takeBreakBack } from '../writing/takenBack'
 import { closersIn, isJustTyped, takeMarkBack, typedBefore } from '../writing/writing'
+import { joinParagraph } from './joinParagraph'
 
 /**
  * Deletes the character before the caret. Words, lines and selections are left to the browser, which knows the system's

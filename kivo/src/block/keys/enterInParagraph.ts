@@ -14,6 +14,7 @@ import { emptyRecordOf } from '../commonMark/listRecords'
 import { Format } from '../content/formattedText'
 import type { ParagraphContent } from '../content/paragraphContent'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
+import { moveTick } from '../gfm/taskListItem'
 import { blockInLastLine, blockOnEnter, endsInWholeBlock } from '../typed/blockOnEnter'
 import { paragraphBelow } from '../typed/textBelow'
 import { markOf } from '../typed/typedMarks'
@@ -143,6 +144,7 @@ function splitItem(content: ParagraphContent, item: Block): void {
   rememberSplit(content, head, tail)
   content.edit(textChange(content.text, head))
   const next = item.parent?.insertAfter(newItem(item, [{ ...emptyStates.paragraph, text: tail }]), item)
+  if (next && tail && !head) moveTick(item, next)
   const below = next?.firstContentInDescendant()
   below?.setCursor(0, 0, true)
   // Behind the box of a task everything is text.

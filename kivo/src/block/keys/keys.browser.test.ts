@@ -44,6 +44,7 @@ keyRules('Enter', [
   ['item', '- a|b', '- a\n- |b'],
   ['numbered item', '3) a|', '3) a\n4) |'],
   ['checked task', '- [x] a|b', '- [x] a\n- [ ] |b'],
+  ['start of a checked task', '- [x] |a\n- [ ] b', '- [ ] \n- [x] |a\n- [ ] b'],
   ['item with a nested list', '- a|\n  - b', '- a\n\n  |\n\n  - b'],
   ['second paragraph of an item', '- a\n\n  b|c', '- a\n\n  b\n\n  |c'],
   ['empty only item', '- |', '|'],
@@ -135,6 +136,7 @@ keyRules('Backspace', [
   ['second item of a loose list', '- a\n\n- |b', '- a\n\n  |b'],
   ['second paragraph of an item', '- a\n\n  |b', '- a|b'],
   ['task', '- [x] |a', '|a'],
+  ['task below an empty one', '- [ ] \n- [x] |a', '- [x] |a'],
   ['start of a rule', '|---', '|'],
   ['end of a rule', '---|', '--|'],
   ['line break in a heading', '# **a<br/>|b**', '# **a|b**'],
@@ -319,6 +321,7 @@ test.each([
   '<span style="color:red">a|b</span>',
   '**a |b** c',
   '## ab |cd ##',
+  '- [x] |a\n- [ ] b',
 ])('Enter, then Backspace, leaves %j', async (text) => {
   expect(await press('Enter Backspace', text)).toBe(text)
 })

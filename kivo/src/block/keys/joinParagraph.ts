@@ -1,0 +1,17 @@
+import type { Block } from '../base/block'
+import { followers, moveBlocks, removeWithEmptied } from '../base/blockMoves'
+import type { Content } from '../base/content'
+import { isListItem } from '../base/nodeKinds'
+import { moveTick } from '../gfm/taskListItem'
+
+/** Joins a paragraph to a text above it. The rest of an item that loses its text goes along. */
+export function joinParagraph(above: Content, paragraph: Block): void {
+  const { parent: item } = paragraph
+  const anchor = above.getAnchor()
+  if (!above.text && anchor?.isFirstChild()) moveTick(item, anchor.parent)
+  const joint = above.append(paragraph.content?.text ?? '')
+  if (isListItem(item) && paragraph.isFirstChild() && anchor?.parent && item !== anchor.parent)
+    moveBlocks(followers(paragraph), anchor.parent, anchor.next)
+  removeWithEmptied(paragraph)
+  above.setCursor(joint, joint, true)
+}
