@@ -14,6 +14,7 @@ import { rememberDivided } from '../writing/takenBack'
 import { closersIn, isKeptAsText, remember } from '../writing/writing'
 import { convertToTask } from './taskShortcut'
 import { putTailBelowCode } from './textBelow'
+import { takeMarkTypedAnew } from './typedAnew'
 import { type TypedBlock, typedBlock } from './typedBlock'
 import { completeFrontMatter } from './typedFrontMatter'
 import { takeTypedLine } from './typedLine'
@@ -24,7 +25,7 @@ import { keepsNumbers } from './typedNumber'
 /** Turns the block of a text into the one whose syntax the text holds, and divides it at its empty lines. */
 export function convertIfNeeded(content: Format, last?: string): void {
   const isEdited = last !== undefined
-  if (isEdited && takeTypedLine(content, last)) return
+  if (isEdited && (takeTypedLine(content, last) || takeMarkTypedAnew(content))) return
   if (isEdited && !isInGap(content)) divideAtGaps(content)
   if (content.outMostBlock) convertWritten(content, last)
 }

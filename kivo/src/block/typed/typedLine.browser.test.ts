@@ -92,6 +92,24 @@ test.each([
   expect(await press(keys, '|', { preferLooseListItem: false })).toBe(after)
 })
 
+test.each([
+  ['an item', '- one\n- two|', 'Home Shift+End "- zwei"', '- one\n- zwei|'],
+  ['the first one', '|', '"- tw" Backspace Backspace "- zwei" Enter "- drei"', '- zwei\n- drei|'],
+  [
+    'one with a number',
+    '1. one\n2. two|\n3. three',
+    'Home Shift+End "2. zwei"',
+    '1. one\n2. zwei|\n3. three',
+  ],
+  ['a number that is meant', '1. one|', 'Home Shift+End "12. Mai"', '1. 12. Mai|'],
+  ['a task', '- [ ] one\n- [ ] two|', 'Home Shift+End Delete "- [x] zwei"', '- [ ] one\n- [x] zwei|'],
+  ['a quote', '> one|', 'Home Shift+End "> eins"', '> eins|'],
+  ['a list inside, by another mark', '- a|', 'Backspace "* b"', '- * b|'],
+  ['a list inside, by the mark of an empty item', '|', '"- - a"', '- - a|'],
+])('%s that is emptied and typed anew stands where it was', async (_, before, keys, after) => {
+  expect(await press(keys, before, { preferLooseListItem: false })).toBe(after)
+})
+
 test('a date above a list of others leaves them theirs', async () => {
   expect(await press('"12. Mai"', '|\n\n15. Mai')).toBe('12\\. Mai|\n\n15. Mai')
 })

@@ -77,6 +77,8 @@ interface Writing {
 }
 
 const writings = new WeakMap<Content, Writing>()
+/** Texts from which everything has been deleted. */
+const emptied = new WeakSet<Content>()
 
 function writingIn(content: Content): Writing {
   const known = writings.get(content)
@@ -96,6 +98,7 @@ function writingIn(content: Content): Writing {
 
 /** A text has changed, which was `before`. How, is worked out only if there is something to follow. */
 export function followEdit(content: Content, before: string, edit: () => readonly TextChange[]): void {
+  if (!content.text && before) emptied.add(content)
   const writing = writings.get(content)
   if (!writing) return
   const { closers, above, typed, left, last, kept, added } = writing
@@ -225,6 +228,20 @@ export function isJustTyped(content: Content, end: number): boolean {
 export function typedBefore(content: Content, end: number): Typed | null {
   const typed = writings.get(content)?.typed
   return typed && typed.start < end && typed.end === end ? typed : null
+}
+
+/** Whether the author has deleted or typed over all that stood here, and has written what stands here now. */
+export function isTypedAnew(content: Content): boolean {
+  const { length } = content.text
+  const typed = typedBefore(content, length - lengthAdded(content))
+  return typed?.start === 0 && (emptied.has(content) || typed.replaced !== '')
+}
+
+/** Lets what is typed next count as written anew, or no longer. */
+export function expectAnew(content: Content, isExpected: boolean): void {
+  endTyping(content)
+  if (isExpected) emptied.add(content)
+  else emptied.delete(content)
 }
 
 /** A key types over a mark that has waited for that. If it is one of the old text, it is new from now on. */
