@@ -4,7 +4,7 @@ import { isListBlock } from '../base/listBlock'
 import { isListItem, isQuote } from '../base/nodeKinds'
 import type { Format } from '../content/formattedText'
 import { TaskListItem } from '../gfm/taskListItem'
-import { expectAnew, isTypedAnew } from '../writing/writing'
+import { endTyping, expectAnew, isTypedAnew } from '../writing/writing'
 import { TASK_MARKER, typedBlock } from './typedBlock'
 import { areMarkedAlike } from './typedMarks'
 import { canFollow } from './typedNumber'
@@ -30,6 +30,7 @@ export function takeMarkTypedAnew(content: Format): boolean {
     if (tick && holder instanceof TaskListItem) holder.checked = tick !== ' '
     content.edit({ start: 0, end: text.length, insert: '' })
     content.setCursor(0, 0, true)
+    endTyping(content)
     expectAnew(content, holder instanceof TaskListItem && !tick)
   })
   return true

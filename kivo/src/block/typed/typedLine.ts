@@ -10,7 +10,7 @@ import { recordFrom } from '../commonMark/listRecords'
 import type { Format } from '../content/formattedText'
 import { TaskListItem } from '../gfm/taskListItem'
 import { acceptOffer, type OfferedLine, offer, offeredLine, withdrawOffer } from '../writing/offeredLine'
-import { keepAsText, lengthAdded, remember } from '../writing/writing'
+import { expectAnew, keepAsText, lengthAdded, remember } from '../writing/writing'
 import { type Level, type LinePlace, marginsOf, type OpenBlock, placeBelow, QUOTE, WORD } from './lineBelow'
 import { convertToItem } from './taskShortcut'
 import { TASK_MARKER, typedBlock } from './typedBlock'
@@ -251,6 +251,7 @@ function take(content: Format, line: OfferedLine, { level, used, kind, indent = 
   if (isRule(rest)) closers.set(content, [])
   const end = isRule(rest) ? content.text.length - line.tail.length : typed.length
   content.edit({ start: 0, end, insert: rest })
+  expectAnew(content, false)
   content.setCursor(rest.length, rest.length, true)
   if (kind === 'mark') {
     const goesOn = { ...line, marks, left: content.text, length: rest.length }

@@ -237,9 +237,8 @@ export function isTypedAnew(content: Content): boolean {
   return typed?.start === 0 && (emptied.has(content) || typed.replaced !== '')
 }
 
-/** Lets what is typed next count as written anew, or no longer. */
+/** Whether what is typed in an empty text counts as written anew. */
 export function expectAnew(content: Content, isExpected: boolean): void {
-  endTyping(content)
   if (isExpected) emptied.add(content)
   else emptied.delete(content)
 }
