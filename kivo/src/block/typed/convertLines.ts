@@ -12,6 +12,7 @@ import type { Format } from '../content/formattedText'
 import { borrowTail, moveTail, offeredLine, tailOf } from '../writing/offeredLine'
 import { rememberDivided } from '../writing/takenBack'
 import { closersIn, isKeptAsText, remember } from '../writing/writing'
+import { beginNextItem } from './nextItem'
 import { convertToTask } from './taskShortcut'
 import { putTailBelowCode } from './textBelow'
 import { takeMarkTypedAnew } from './typedAnew'
@@ -131,6 +132,7 @@ function convert(content: Format, typed: TypedBlock, before?: string): void {
     return
   }
   const { text } = content
+  if (before !== undefined && beginNextItem(content, typed, before)) return
   const mark = before === undefined ? null : typedMarkOf(content, typed)
   const caret = content.getCursor()?.end.offset
   const blanks = partedBlanks(content, typed, tailOf(content))

@@ -110,6 +110,22 @@ test.each([
   expect(await press(keys, before, { preferLooseListItem: false })).toBe(after)
 })
 
+test.each([
+  ['- Anna', '- Ben', '- me'],
+  ['1. When?', '2. Who?', '3. Fish?'],
+  ['- [ ] tea', '- [x] milk'],
+  ['- Anna', '  - cake', '  - tea', '- Ben'],
+])('%j, %j … stand as typed, though Shift+Enter ends their lines', async (...lines) => {
+  const keys = lines.map((line) => `"${line}"`).join(' Shift+Enter ')
+  const after = `\n${lines.join('\n')}|`
+  expect(await press(`"all:" Shift+Enter ${keys}`, '|', { preferLooseListItem: false })).toBe(
+    `all:\n${after}`,
+  )
+  expect(await press(`${keys} Backspace`, '|', { preferLooseListItem: false })).toBe(
+    `${lines.join('\n').slice(0, -1)}|`,
+  )
+})
+
 test('a date above a list of others leaves them theirs', async () => {
   expect(await press('"12. Mai"', '|\n\n15. Mai')).toBe('12\\. Mai|\n\n15. Mai')
 })

@@ -1,0 +1,51 @@
+import { emptyStates } from '../../state/blockState'
+import { textChange } from '../../utils/textChange'
+import type { Block } from '../base/block'
+import { isFirstInTask, isListItem } from '../base/nodeKinds'
+import type { TreeNode } from '../base/treeNode'
+import { newItem } from '../commonMark/levelMoves'
+import type { Format } from '../content/formattedText'
+import { rememberDivided } from '../writing/takenBack'
+import { expectAnew } from '../writing/writing'
+import { marginsOf, placeBelow, QUOTE, WORD } from './lineBelow'
+import type { TypedBlock } from './typedBlock'
+import { holdersOf, openBlockOf } from './typedMarks'
+import { canFollow } from './typedNumber'
+
+/**
+ * Shift+Enter goes on with the text of an item, but a marker that is typed in the new line begins the next item where it would
+ * in a file. True when it has. `before` is the text without the last letter.
+ */
+export function beginNextItem(content: Format, typed: TypedBlock, before: string): boolean {
+  const { block, text } = content
+  const host = block.getState()
+  const item = typed.before && !typed.after ? itemAbove(content, typed) : null
+  if (!item || !('text' in host)) return false
+  const caret = content.getCursor()?.end.offset ?? text.length
+  const next = newItem(item, [{ ...emptyStates.paragraph, text: text.slice(typed.start) }])
+  content.edit(textChange(text, typed.before))
+  item.parent?.insertAfter(next, item)
+  const first = next.firstContentInDescendant()
+  if (!first) return true
+  first.setCursor(caret - typed.start, caret - typed.start, true)
+  // Its box may follow.
+  expectAnew(first, isFirstInTask(block))
+  rememberDivided(first, [block, next], { ...host, text: before }, caret - (text.length - before.length))
+  return true
+}
+
+/** The item after which a typed one comes in a file, if nothing stands between the two. */
+function itemAbove(content: Format, { start, state }: TypedBlock): Block | null {
+  const { text, block, kivo } = content
+  if (!isListItem(block.parent)) return null
+  const { blocks } = holdersOf(content)
+  const open = blocks.map((holder) => openBlockOf(holder, kivo.options))
+  const margin = marginsOf(open)[open.findLastIndex(({ mark }) => mark === QUOTE) + 1] ?? ''
+  const marker = text.slice(text.lastIndexOf('\n', start - 1) + 1, start)
+  const place = placeBelow(open, [margin + marker + WORD], kivo.options)
+  const item = place?.isNext ? blocks[place.depth] : undefined
+  if (!item || !canFollow(item, state)) return null
+  for (let node: TreeNode | null = block; node && node !== item; node = node.parent)
+    if (node.next) return null
+  return item
+}
