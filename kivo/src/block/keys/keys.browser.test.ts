@@ -322,8 +322,26 @@ test.each([
   '**a |b** c',
   '## ab |cd ##',
   '- [x] |a\n- [ ] b',
+  'a |- b\n\n- c',
+  'a |3. b\n\n1. c\n2. d',
 ])('Enter, then Backspace, leaves %j', async (text) => {
   expect(await press('Enter Backspace', text)).toBe(text)
+})
+
+test.each<[string, string, string?]>([
+  ['Enter Enter Backspace Backspace', 'In May |1999. It was nice.'],
+  ['Enter Shift Backspace', 'In May |1999. It was nice.'],
+  ['Enter End "x" Home Backspace', 'a |3. b', 'a |3. bx'],
+  ['Enter ArrowRight ArrowLeft Backspace', 'a |- b'],
+  ['Enter Shift Backspace', 'a |- [ ] b'],
+  ['Enter Shift Backspace', 'a |- \nb', 'a |- \n\nb'],
+  ['Enter Shift Backspace', '- a |- b\n- c'],
+  ['Enter Enter Backspace Backspace', 'a |# b'],
+  ['Enter Enter Backspace Backspace', 'a |> b'],
+  ['Enter Shift Backspace', 'a |---'],
+  ['Enter ArrowLeft Delete', 'a |3. b\n\n1. c'],
+])('%s in %j loses no word that Enter has made the mark of a block', async (keys, before, after = before) => {
+  expect(await press(keys, before)).toBe(after)
 })
 
 describe('typing', () => {
@@ -340,7 +358,6 @@ describe('typing', () => {
     ['"---" Enter Backspace', '|a', '|a'],
     ['Enter "b"', '|a', 'b|a'],
     ['Enter <n に>', '|a', 'に|a'],
-    ['Enter ArrowRight ArrowLeft Backspace', 'a |- b', 'a \n\n|b'],
     ['Enter Enter Backspace', '1. a|\n2. b', '1. a|\n2. b'],
     ['Enter "- " Backspace', 'a |b', 'a \n\n|b'],
     ['Enter "1. " Backspace Backspace', '- a |b\n- c', '- a |b\n- c'],

@@ -6,7 +6,7 @@ import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import { isListBlock } from '../base/listBlock'
 import type { Format } from '../content/formattedText'
-import { closersIn, lastEdit, remember, takeLastEdit, type WrittenText } from './writing'
+import { bringMarks, closersIn, lastEdit, remember, takeLastEdit, type WrittenText } from './writing'
 
 // Backspace right after a key takes back no more than that key, and nothing less.
 
@@ -60,8 +60,8 @@ export function rejoin(content: Content, below: string, joined = content): numbe
 
 /**
  * The text has come from the middle of a line to the start of a block. What it begins with is syntax now, as it will be
- * when the saved document is read; only blanks are not saved, and make no code of it. Backspace right after that finds the
- * text as it was: by itself, it would take the syntax away. `from` is the text that it was a part of.
+ * when the saved document is read; only blanks are not saved, and make no code of it. Backspace at its start finds the text as
+ * it was: by itself, it would take the syntax away. `from` is the text that it was a part of.
  */
 export function convertMovedText(content: Format, from: Format): void {
   const { text, kivo, block } = content
@@ -80,6 +80,13 @@ export function convertMovedText(content: Format, from: Format): void {
   for (let node = prev ? prev.next : parent.firstChild; node && node !== next; node = node.next)
     if (node instanceof Block) blocks.push(node)
   rememberDivided(made, blocks, { name: 'paragraph', text }, 0, true)
+  // A heading or a rule holds its marks.
+  const isHeld = made.blockName !== 'paragraph.content'
+  // What stands below an empty item or quote is no part of it.
+  const [line = ''] = blocks.length > 1 ? text.split('\n', 1) : [text]
+  if (!isHeld && !line.endsWith(made.text)) return
+  const marks = isHeld ? '' : line.slice(0, line.length - made.text.length)
+  bringMarks(made, { marks, startBelow: isListBlock(next) && 'start' in next.meta ? next.meta.start : null })
 }
 
 /** Remembers the record of a text that stands in these blocks now, with the caret in `content`. */
@@ -90,7 +97,7 @@ export function rememberDivided(
   place: number,
   isMoved = false,
 ): void {
-  const parts = new Map(blocks.map((block) => [block, textOf(block)]))
+  const parts = new Map(blocks.map((block) => [block, heldIn(block)]))
   remember(content, { divided: { state, place, parts, caret: caretIn(content), isMoved } })
 }
 
@@ -100,7 +107,7 @@ export function joinDividedText(content: Content, event: KeyboardEvent): boolean
   if (!divided || event.key !== 'Backspace' || event.ctrlKey || event.altKey || event.metaKey) return false
   const { state, place, parts, caret, isMoved } = divided
   const [first, ...others] = parts.keys()
-  const isChanged = [...parts].some(([block, text]) => !block.parent || textOf(block) !== text)
+  const isChanged = [...parts].some(([block, held]) => !block.parent || heldIn(block) !== held)
   if (!first || isChanged || caret === undefined || caretIn(content) !== caret) return false
   content.kivo.editor.history.cutoff()
   for (const block of others) block.remove()
@@ -111,7 +118,8 @@ export function joinDividedText(content: Content, event: KeyboardEvent): boolean
   return true
 }
 
-const textOf = (block: Block): string | undefined => block.firstContentInDescendant()?.text
+/** A list that has gone on with the one below it holds more than its text. */
+const heldIn = (block: Block): string => `${block.length()} ${block.firstContentInDescendant()?.text}`
 
 /** Where the caret is in a text; undefined when it is elsewhere, or something is selected. */
 export const caretIn = (content: Content): number | undefined => {

@@ -43,8 +43,8 @@ interface Edits {
     readonly state: BlockState
     /** Where the caret stood in it. */
     readonly place: number
-    /** The blocks in its place, with their texts. */
-    readonly parts: ReadonlyMap<Block, string | undefined>
+    /** The blocks in its place, with what they held then. */
+    readonly parts: ReadonlyMap<Block, string>
     /** Where it stands now. */
     readonly caret: number | undefined
     /** Enter has brought the text here from the middle of a line. */
@@ -58,6 +58,14 @@ interface Edits {
   switched: { readonly type: FormatType; readonly before: WrittenText; readonly caret: number }
   /** A format has lost a part of this text, with its marks or its place: a letter at `caret` comes there instead. */
   emptied: SourceRange & { readonly text: string; readonly closers: Closers; readonly caret: number }
+}
+
+/** What Enter has brought along with a text from the middle of a line, and has made its block. */
+interface BroughtMarks {
+  /** Those that are no part of the text any more. */
+  readonly marks: string
+  /** The number with which the list right below began. */
+  readonly startBelow: number | null
 }
 
 /** What somebody is doing in a text. Its places follow each edit of the text. */
@@ -74,6 +82,7 @@ interface Writing {
   kept: number | null
   /** From here to its end, its author has written all of it. */
   added: number | null
+  brought: BroughtMarks | null
 }
 
 const writings = new WeakMap<Content, Writing>()
@@ -91,6 +100,7 @@ function writingIn(content: Content): Writing {
     last: null,
     kept: null,
     added: null,
+    brought: null,
   }
   writings.set(content, writing)
   return writing
@@ -296,4 +306,12 @@ export function keepAsText(content: Content): void {
 export function isKeptAsText(content: Content, end = 0): boolean {
   const kept = writings.get(content)?.kept ?? null
   return kept !== null && content.text.slice(0, end).trimEnd().length <= kept
+}
+
+// What Enter has brought along.
+
+export const marksBrought = (content: Content): BroughtMarks | null => writings.get(content)?.brought ?? null
+
+export function bringMarks(content: Content, brought: BroughtMarks): void {
+  writingIn(content).brought = brought
 }
