@@ -1,6 +1,7 @@
 import { HtmlRenderer, Parser } from 'commonmark'
 import { tests as commonMarkExamples } from 'commonmark-spec'
 import { describe, expect, test } from 'vitest'
+import { INLINE_FORMAT_ROWS } from '../config/inlineFormats'
 import type { KivoOptions } from '../config/options'
 import { seededNumbers } from '../testing/seededRandom'
 import { escapeHTML } from '../utils/escape'
@@ -114,6 +115,12 @@ describe('beyond CommonMark', () => {
     expect(image).toMatchObject({ attrs: { title: '', alt: '', src: 'a&b', width: '50' } })
     expect(image).not.toHaveProperty('attrs.onclick')
   })
+})
+
+test.each(INLINE_FORMAT_ROWS)('the marks of the format "%s" are read as it', (name, { marks }) => {
+  const options = { ...EVERYTHING, superSubScript: false }
+  const types = marks.map((mark) => parseInline(`${mark}b${mark}`, { options })[0]?.type)
+  expect(types).toEqual(marks.map(() => name))
 })
 
 test('the tokens of any text cover it once and in order', () => {
