@@ -88,3 +88,12 @@ export function withoutEmptyMark(item: AnyListItemState): Records {
   if (!last || last.name !== item.name) return [item]
   return [...list.children.slice(0, -1), others.length > 0 ? withMore(last, others) : last]
 }
+
+/** Blocks without the empty item that stands for the end of the line above it, where no text follows that would need it. */
+export function withoutLineEnd(blocks: Records): Records {
+  const list = blocks.at(-1)
+  if (!list || !isAnyListState(list) || list.children.length < 2) return blocks
+  const [text, ...others] = list.children.at(-1)?.children ?? []
+  const isEmpty = text?.name === 'paragraph' && !text.text && others.length === 0
+  return isEmpty ? blocks.with(-1, withChildren(list, list.children.slice(0, -1))) : blocks
+}

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { getClipBoardHtml } from '../export/html'
 import { openEditor } from '../testing/editor'
 import { textWith } from '../testing/mouse'
-import { type Offer, offer, paste } from '../testing/paste'
+import { type Offer, offer, paste, take } from '../testing/paste'
 import { TestPage } from '../testing/press'
 
 describe('pasted text', () => {
@@ -66,6 +66,40 @@ describe('pasted text', () => {
   ])('%s', async (_, offered, before, after) => {
     expect(await paste(offered, before)).toBe(after)
   })
+})
+
+describe('before the title of a heading', () => {
+  test.each<[string, Offer | string, string, string]>([
+    ['a line with its end stands above', 'x\n', '|## a', 'x\n\n## |a'],
+    ['lines stand above', 'x\ny', '## |**a** b', 'x\ny|\n\n## **a** b'],
+    ['a heading stands above', '# x', '|## a', '# x|\n\n## a'],
+    ['an item stands above', '- x', '|a\n===', '- x|\n\na\n==='],
+    ['a rule stands above', '---', '|## a', '---\n\n## |a'],
+    ['front matter stands above', '---\nx: y\n---\n\nz', '|# a', '---\nx: y\n---\n\nz|\n\n# a'],
+    ['a paragraph of the same quote stands above', '> x\n', '> |# a', '> x\n>\n> # |a'],
+    ['words go into it', 'x ', '|## a', '## x |a'],
+    ['a sign goes into it', '#', '|## a', '## #|a'],
+    ['words of another title go into it', { html: '<h1>x</h1>', text: 'x' }, '|## a', '## x|a'],
+    ['blocks take the place of the letters selected there', 'x\n\ny', '## |a|b', '## x\n\ny|b'],
+  ])('%s', async (_, offered, before, after) => {
+    expect(await paste(offered, before)).toBe(after)
+  })
+})
+
+test.each([
+  ['# a\n\nb\n\n## c|\n\nd', 'Shift+ArrowDown', 'Control+Home', '## c\n\nd|\n\n# a\n\nb'],
+  ['## a\n\nb|\n\nc', '', 'Control+Home', 'b\n\n## |a\n\nc'],
+  ['# a\n\n1. b|\n2. c', '', 'Control+Home', '1. b\n\n# |a\n\n1. c'],
+  ['1. a|\n2. b\n3. c', '', 'Control+End Enter', '1. b\n2. c\n3. a|'],
+])('lines that are cut in %j come whole to another place', async (before, more, place, after) => {
+  const page = new TestPage(before)
+  await page.press(`Home Shift+ArrowDown ${more}`)
+  const text = take('cut')
+  await page.press(place)
+  offer({ text })
+  expect(page.shown).toBe(after)
+  page.expectAllCanBeUndone()
+  page.close()
 })
 
 test.each([

@@ -2,26 +2,37 @@ import type { Content } from '../block/base/content'
 import { atxHeadingBody } from '../block/commonMark/headingLine'
 import { CodeBlockContent } from '../block/content/codeBlockContent'
 import { Format } from '../block/content/formattedText'
+import { HeadingContent } from '../block/content/headingContent'
 import { LangInputContent } from '../block/content/langInputContent'
 import { TableCellContent } from '../block/content/tableCellContent'
 import { divideAtGaps } from '../block/typed/convertLines'
 import { replaceSurrounded } from '../block/writing/surroundedText'
 import { closersIn } from '../block/writing/writing'
+import type { KivoOptions } from '../config/options'
 import type { Engine, Path } from '../engine'
-import { formatsAround } from '../inline/formats/cutFormats'
+import { besideFormats, formatsAround } from '../inline/formats/cutFormats'
 import { joinTexts } from '../inline/formats/joinTexts'
 import { showCaret } from '../selection/showCaret'
 import { comparePaths, contentPath, inOrder } from '../selection/state'
+import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import { applyEdit } from './applyEdit'
 import { codeInText } from './codeInText'
 import { cutSelection, isBeyondPage, putText, type TextRange, takeAdded } from './cut'
 import { singleHttpUrl } from './pageTitle'
 import { addressForLink, addressInText, linkSelection, titleAddresses } from './pasteAddress'
-import { pasteBlocks } from './pasteBlocks'
+import { pasteAbove, pasteBlocks } from './pasteBlocks'
 import { pasteCells } from './pasteCells'
-import { withEdges } from './pastedEdges'
+import { endsWithLine, withEdges } from './pastedEdges'
 import { bareLinksOf, type PasteData, pastedBlocks, pastedMarkdown } from './pastedMarkdown'
-import { paragraph, placeOf, type Records, replaceAt, textRecordAt, withText } from './recordTree'
+import {
+  type Position,
+  paragraph,
+  placeOf,
+  type Records,
+  replaceAt,
+  textRecordAt,
+  withText,
+} from './recordTree'
 import { PasteType } from './types'
 
 /** Puts a text where the caret is, in the place of whatever is selected, as one step of the history. */
@@ -38,11 +49,12 @@ export function pasteText(kivo: Engine, data: PasteData): void {
   // Between marks that its author has still to close, a line goes on as if it were typed.
   const isTyped = isPlainLine && content !== null && closersIn(content).length > 0
   const put = () => {
+    const heading = headingAtCaret(kivo)
     const place = makeRoom(kivo)
     if (!place) return null
     const point = { path: contentPath(place.block), offset: place.start }
     if ((isTyped || isWord) && !address) insertText(place, markdown)
-    else insert(place, markdown, address, data)
+    else if (!heading || !insertAbove(heading, markdown, data)) insert(place, markdown, address, data)
     return point
   }
   const start = isTyped ? kivo.editor.transact(put, true) : kivo.transact(put)
@@ -98,6 +110,41 @@ export function makeRoom(kivo: Engine): TextRange | null {
   return { block, start: Math.max(first, start), end: Math.max(first, end) }
 }
 
+/** The heading before whose title, or before whose marks, the caret stands. */
+function headingAtCaret({ editor }: Engine): HeadingContent | null {
+  const ends = editor.selection.getTextSelection()
+  if (!ends?.isCollapsed) return null
+  const { block, offset } = ends.anchor
+  if (!(block instanceof HeadingContent) || !atxHeadingBody(block.text)) return null
+  return besideFormats(block.parse(), offset) <= block.firstPlace ? block : null
+}
+
+/** Puts blocks above a heading, which stays as it is; false for words, which go into its title. */
+function insertAbove(heading: HeadingContent, markdown: string, data: PasteData): boolean {
+  const { editor } = heading.kivo
+  const body = markdown.trim()
+  // Within a line, an indentation makes no code.
+  if (!body || (/^[ \t]/.test(markdown) && !markdown.includes('\n'))) return false
+  editor.finishOpening()
+  const records = editor.transactions.candidateState
+  const { at } = placeOf({ path: contentPath(heading), offset: 0 })
+  const blocks = pastedBlocks(markdown, data, optionsAt(heading.kivo, at, 0))
+  const hasOuterBreak = markdown.replace(body, '').includes('\n')
+  if (!hasOuterBreak && isForTitle(heading, blocks, data)) return false
+  editor.jsonState.noteArrivals(blocks)
+  applyEdit(heading.kivo, records, pasteAbove(records, at, blocks, endsWithLine(markdown)))
+  return true
+}
+
+/** Whether a paste is nothing but words. Other programs copy those of a heading as a heading. */
+function isForTitle({ firstPlace }: HeadingContent, blocks: Records, { html }: PasteData): boolean {
+  const [first, ...others] = blocks
+  if (!first || others.length > 0) return false
+  if (first.name === 'paragraph') return !first.text.includes('\n') && !isReferenceDefinition(first.text)
+  if (first.name === 'atx-heading') return firstPlace > 0 && (html !== '' || !atxHeadingBody(first.text))
+  return html !== '' && asWords(blocks) !== null
+}
+
 function insert(range: TextRange, markdown: string, address: string | null, data: PasteData): void {
   const { block, start, end } = range
   const destination = addressForLink(range, markdown)
@@ -130,12 +177,7 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   kivo.editor.finishOpening()
   const records = kivo.editor.transactions.candidateState
   const { at } = placeOf({ path: contentPath(block), offset: start })
-  const isTopLevel = at.length === 1
-  const options = {
-    ...kivo.options,
-    githubAlerts: kivo.options.githubAlerts && isTopLevel,
-    frontMatter: kivo.options.frontMatter && isTopLevel && at[0] === 0 && start === 0,
-  }
+  const options = optionsAt(kivo, at, start)
   const around = { head: block.text.slice(block.firstPlace, start), tail: block.text.slice(end) }
   const read = withEdges(markdown, around, (source) => pastedBlocks(source, data, options))
   const isInLine = around.head !== '' || around.tail !== '' || block instanceof TableCellContent
@@ -162,6 +204,16 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
       codeInText(code),
     )
     insertText(range, words ?? written)
+  }
+}
+
+/** How blocks are read that are pasted at a place: some stand at the top level only, or at the start of the document. */
+function optionsAt({ options }: Engine, at: Position, offset: number): KivoOptions {
+  const isTopLevel = at.length === 1
+  return {
+    ...options,
+    githubAlerts: options.githubAlerts && isTopLevel,
+    frontMatter: options.frontMatter && isTopLevel && at[0] === 0 && offset === 0,
   }
 }
 

@@ -8,7 +8,7 @@ import {
 import { type BlockState, childrenOf, isAnyListState } from '../state/blockState'
 import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import type { Edited } from './cutRange'
-import { isItem, isSameList, withMore, withoutEmptyMark } from './listItems'
+import { isItem, isSameList, withMore, withoutEmptyMark, withoutLineEnd } from './listItems'
 import {
   edgeText,
   type Position,
@@ -56,11 +56,15 @@ export function pasteBlocks(records: Records, target: Target, pasted: Records): 
   const { at } = target
   const host = hostAt(records, target)
   if (host.record.name === 'thematic-break') return pasteAroundRule(records, target, pasted)
-  // Paragraphs of a quote, copied with it, are added to the quote in which the caret is.
+  const blocks = withoutQuote(records, at, pasted)
+  return pasteItems(records, at, host, blocks) ?? pasteBelow(records, at, host, blocks)
+}
+
+/** Paragraphs of a quote, copied with it, are added to the quote in which the caret is. */
+function withoutQuote(records: Records, at: Position, pasted: Records): Records {
   const [quote, ...others] = pasted
   const isQuoted = others.length === 0 && isQuote(quote) && isQuote(recordAt(records, at.slice(0, -1)))
-  const blocks = isQuoted ? childrenOf(quote) : pasted
-  return pasteItems(records, at, host, blocks) ?? pasteBelow(records, at, host, blocks)
+  return isQuoted ? childrenOf(quote) : pasted
 }
 
 const isQuote = (record: BlockState | undefined): record is BlockState =>
@@ -86,6 +90,17 @@ function pasteAroundRule(records: Records, { at, start, end }: Target, pasted: R
   const isCut = start === 0 && end === rule.text.length
   const placed = isCut ? blocks : end === 0 ? [...blocks, rule] : [rule, ...blocks]
   return seat(replaceAt(records, at, placed), seam, at, blocks.length)
+}
+
+/** Puts blocks above a heading. The caret goes on to its title if they came with the end of their last line. */
+export function pasteAbove(records: Records, at: Position, pasted: Records, isWholeLine: boolean): Edited {
+  const heading = textRecordAt(records, at)
+  const copied = withoutQuote(records, at, pasted)
+  const blocks = withoutLineEnd(copied)
+  const end = sew(blocks, '')
+  const goesOn = !isWholeLine && blocks === copied && end.blocks === blocks
+  const title = { record: heading, offset: atxHeadingPrefixLength(heading.text) }
+  return seat(replaceAt(records, at, [...blocks, heading]), goesOn ? end.seam : title, at, blocks.length)
 }
 
 function pasteBelow(records: Records, at: Position, host: Host, pasted: Records): Edited {
@@ -189,7 +204,7 @@ function pasteItems(
   if (record.name !== 'paragraph' || !isItem(item) || !list || !isAnyListState(list)) return null
   if (!first || !isSameList(list, first)) return null
 
-  const { blocks, seam } = sew(pasted, tail)
+  const { blocks, seam } = sew(head || tail ? pasted : withoutLineEnd(pasted), tail)
   const [added, ...below] = blocks
   const [firstItem, ...items] = added && isAnyListState(added) ? added.children : []
   if (!added || !isAnyListState(added) || !firstItem) return null

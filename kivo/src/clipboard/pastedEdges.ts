@@ -40,4 +40,10 @@ export function withEdges(
   return text === last.text ? blocks : blocks.with(-1, withText(last, text))
 }
 
+/** Whether the end of the last line was selected, too: after several lines, one line feed tells nothing of it. */
+export function endsWithLine(source: string): boolean {
+  const body = source.trimEnd()
+  return lineFeeds(source.slice(body.length)) > (body.trimStart().includes('\n') ? 1 : 0)
+}
+
 const lineFeeds = (blanks: string): number => blanks.split('\n').length - 1
