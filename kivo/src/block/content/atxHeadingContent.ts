@@ -17,7 +17,6 @@ import {
 } from '../commonMark/headingLine'
 import { sectionOf } from '../folding'
 import { insertBreakTag } from '../keys/breakTag'
-import { joinBroughtText } from '../keys/broughtText'
 import { rejoin } from '../writing/takenBack'
 import { HeadingContent } from './headingContent'
 
@@ -128,7 +127,6 @@ export class AtxHeadingContent extends HeadingContent {
       super.backspaceHandler(event)
       return
     }
-    if (joinBroughtText(this, event)) return
     this.setCursor(0, 0)
     this.becomeText(event)
   }

@@ -2,7 +2,6 @@ import type { Engine } from '../../engine'
 import { emptyStates } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
 import { createBlock } from '../base/blockTypes'
-import { joinBroughtText } from '../keys/broughtText'
 import { Format } from './formattedText'
 
 /** The marks of a rule. They are seen, and edited like text, while the caret is in them. */
@@ -35,7 +34,6 @@ export class ThematicBreakContent extends Format {
       return
     }
     event.preventDefault()
-    if (joinBroughtText(this, event)) return
     this.kivo.editor.history.cutoff()
     this.edit({ start: 0, end: this.text.length, insert: '' })
     this.convertToParagraph()

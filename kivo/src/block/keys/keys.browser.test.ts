@@ -332,17 +332,16 @@ test.each<[string, string, string?]>([
   ['Enter Enter Backspace Backspace', 'In May |1999. It was nice.'],
   ['Enter Shift Backspace', 'In May |1999. It was nice.'],
   ['Enter End "x" Home Backspace', 'a |3. b', 'a |3. bx'],
-  ['Enter ArrowRight ArrowLeft Backspace', 'a |- b'],
-  ['Enter Shift Backspace', 'a |- [ ] b'],
-  ['Enter Shift Backspace', 'a |- \nb', 'a |- \n\nb'],
-  ['Enter Shift Backspace', '- a |- b\n- c'],
-  ['Enter Enter Backspace Backspace', 'a |# b'],
-  ['Enter Enter Backspace Backspace', 'a |> b'],
-  ['Enter Shift Backspace', 'a |---'],
+  ['Enter Shift Backspace', '- a |3. b\n- c'],
   ['Enter ArrowLeft Delete', 'a |3. b\n\n1. c'],
-])('%s in %j loses no word that Enter has made the mark of a block', async (keys, before, after = before) => {
-  expect(await press(keys, before)).toBe(after)
-})
+  ['Enter Enter ArrowUp Backspace', 'a |3. b', 'a \n\n|\n\n3. b'],
+  ['Enter ArrowUp End Enter "c" ArrowDown Home Backspace', 'a |3. b', 'a \n\nc\n\n|b'],
+])(
+  '%s in %j loses no number that Enter has made the marker of a list',
+  async (keys, before, after = before) => {
+    expect(await press(keys, before)).toBe(after)
+  },
+)
 
 describe('typing', () => {
   test.each([
@@ -358,6 +357,7 @@ describe('typing', () => {
     ['"---" Enter Backspace', '|a', '|a'],
     ['Enter "b"', '|a', 'b|a'],
     ['Enter <n に>', '|a', 'に|a'],
+    ['Enter ArrowRight ArrowLeft Backspace', 'a |- b', 'a \n\n|b'],
     ['Enter Enter Backspace', '1. a|\n2. b', '1. a|\n2. b'],
     ['Enter "- " Backspace', 'a |b', 'a \n\n|b'],
     ['Enter "1. " Backspace Backspace', '- a |b\n- c', '- a |b\n- c'],

@@ -10,7 +10,7 @@ import { expectAnew } from '../writing/writing'
 import { marginsOf, placeBelow, QUOTE, WORD } from './lineBelow'
 import type { TypedBlock } from './typedBlock'
 import { holdersOf, openBlockOf } from './typedMarks'
-import { canFollow } from './typedNumber'
+import { isNextNumber } from './typedNumber'
 
 /**
  * Shift+Enter goes on with the text of an item, but a marker that is typed in the new line begins the next item where it would
@@ -44,7 +44,7 @@ function itemAbove(content: Format, { start, state }: TypedBlock): Block | null 
   const marker = text.slice(text.lastIndexOf('\n', start - 1) + 1, start)
   const place = placeBelow(open, [margin + marker + WORD], kivo.options)
   const item = place?.isNext ? blocks[place.depth] : undefined
-  if (!item || !canFollow(item, state)) return null
+  if (!item || !isNextNumber(item, state)) return null
   for (let node: TreeNode | null = block; node && node !== item; node = node.parent)
     if (node.next) return null
   return item

@@ -4,10 +4,11 @@ import { isListBlock } from '../base/listBlock'
 import { isListItem, isQuote } from '../base/nodeKinds'
 import type { Format } from '../content/formattedText'
 import { TaskListItem } from '../gfm/taskListItem'
+import { rememberDivided } from '../writing/takenBack'
 import { endTyping, expectAnew, isTypedAnew } from '../writing/writing'
 import { TASK_MARKER, typedBlock } from './typedBlock'
 import { areMarkedAlike } from './typedMarks'
-import { canFollow } from './typedNumber'
+import { isNextNumber } from './typedNumber'
 
 /**
  * Who deletes all of a text and types it anew may type the mark of its item or quote, too, which has stayed. True when that is
@@ -26,11 +27,13 @@ export function takeMarkTypedAnew(content: Format): boolean {
     : Boolean(tick) ||
       (isListItem(holder) && areMarkedAlike(holder, mark, kivo.options) && isNumberOf(holder, typed.state))
   if (!isOfHolder) return false
+  const typedText = { name: 'paragraph', text: text.slice(0, -1) } as const
   kivo.editor.transactions.thenConvert(() => {
     if (tick && holder instanceof TaskListItem) holder.checked = tick !== ' '
     content.edit({ start: 0, end: text.length, insert: '' })
     content.setCursor(0, 0, true)
     endTyping(content)
+    rememberDivided(content, [block], typedText, typedText.text.length)
     expectAnew(content, holder instanceof TaskListItem && !tick)
   })
   return true
@@ -39,6 +42,6 @@ export function takeMarkTypedAnew(content: Format): boolean {
 /** The first item has the number that its list begins with. */
 function isNumberOf(item: Block, typed: BlockState): boolean {
   const list = item.parent
-  if (item.prev || typed.name !== 'order-list') return canFollow(item.prev, typed)
+  if (item.prev || typed.name !== 'order-list') return isNextNumber(item.prev, typed)
   return isListBlock(list) && 'start' in list.meta && list.meta.start === typed.meta.start
 }

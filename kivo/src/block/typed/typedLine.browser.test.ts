@@ -102,6 +102,13 @@ test.each([
     '1. one\n2. zwei|\n3. three',
   ],
   ['a number that is meant', '1. one|', 'Home Shift+End "12. Mai"', '1. 12. Mai|'],
+  ['one below another item', '1. one\n2. two|', 'Home Shift+End "12. Mai"', '1. one\n2. 12. Mai|'],
+  [
+    'a mark that is taken back',
+    '- one\n- two|',
+    'Home Shift+End "- " Backspace Backspace "zwei"',
+    '- one\n- zwei|',
+  ],
   ['a task', '- [ ] one\n- [ ] two|', 'Home Shift+End Delete "- [x] zwei"', '- [ ] one\n- [x] zwei|'],
   ['a quote', '> one|', 'Home Shift+End "> eins"', '> eins|'],
   ['a list inside, by another mark', '- a|', 'Backspace "* b"', '- * b|'],

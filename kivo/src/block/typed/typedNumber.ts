@@ -15,14 +15,18 @@ const isCounted = (typed: BlockState): typed is OrderListState =>
 /** Whether a typed number can be that of the item below another one. */
 export function canFollow(item: TreeNode | null, typed: BlockState): boolean {
   const list = item?.parent ?? null
+  return isNextNumber(item, typed) || (isListBlock(list) && firstNumber(list) === 1)
+}
+
+/** The same where nothing else says that the line is an item: "24." may be a date. */
+export function isNextNumber(item: TreeNode | null, typed: BlockState): boolean {
+  const list = item?.parent ?? null
   if (!isCounted(typed) || !(item instanceof Block) || !isListBlock(list) || !('start' in list.meta))
     return true
-  const start = firstNumber(list)
   const last = typedNumberOf(item)
   // Some give all items the same one.
-  return (
-    start === 1 || [start, list.meta.start + list.offset(item) + 1, last, last + 1].includes(typed.meta.start)
-  )
+  const likely = [firstNumber(list), list.meta.start + list.offset(item) + 1, last, last + 1]
+  return likely.includes(typed.meta.start)
 }
 
 /** Tasks among other items stand in a list of their own, which counts on. */

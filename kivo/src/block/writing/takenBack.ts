@@ -6,7 +6,7 @@ import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import { isListBlock } from '../base/listBlock'
 import type { Format } from '../content/formattedText'
-import { bringMarks, closersIn, lastEdit, remember, takeLastEdit, type WrittenText } from './writing'
+import { bringMarker, closersIn, lastEdit, remember, takeLastEdit, type WrittenText } from './writing'
 
 // Backspace right after a key takes back no more than that key, and nothing less.
 
@@ -58,10 +58,14 @@ export function rejoin(content: Content, below: string, joined = content): numbe
   return split.place
 }
 
+const MARKER = /^ {0,3}(?:\d+[.)]|[-*+]) +/
+/** Nobody means a word by "1." */
+const NUMBER = /^ {0,3}(?!0*1[.)])\d+[.)] +/
+
 /**
  * The text has come from the middle of a line to the start of a block. What it begins with is syntax now, as it will be
- * when the saved document is read; only blanks are not saved, and make no code of it. Backspace at its start finds the text as
- * it was: by itself, it would take the syntax away. `from` is the text that it was a part of.
+ * when the saved document is read; only blanks are not saved, and make no code of it. Backspace right after that finds the
+ * text as it was: by itself, it would take the syntax away. `from` is the text that it was a part of.
  */
 export function convertMovedText(content: Format, from: Format): void {
   const { text, kivo, block } = content
@@ -80,13 +84,11 @@ export function convertMovedText(content: Format, from: Format): void {
   for (let node = prev ? prev.next : parent.firstChild; node && node !== next; node = node.next)
     if (node instanceof Block) blocks.push(node)
   rememberDivided(made, blocks, { name: 'paragraph', text }, 0, true)
-  // A heading or a rule holds its marks.
-  const isHeld = made.blockName !== 'paragraph.content'
-  // What stands below an empty item or quote is no part of it.
-  const [line = ''] = blocks.length > 1 ? text.split('\n', 1) : [text]
-  if (!isHeld && !line.endsWith(made.text)) return
-  const marks = isHeld ? '' : line.slice(0, line.length - made.text.length)
-  bringMarks(made, { marks, startBelow: isListBlock(next) && 'start' in next.meta ? next.meta.start : null })
+  // That of a list which has gone on with the one below counts, too.
+  const isAboveList = isListBlock(next)
+  const [marker = ''] = (isAboveList ? MARKER : NUMBER).exec(text) ?? []
+  const startBelow = isAboveList && 'start' in next.meta ? next.meta.start : null
+  if (marker && text === marker + made.text) bringMarker(made, { marker, from, startBelow })
 }
 
 /** Remembers the record of a text that stands in these blocks now, with the caret in `content`. */

@@ -60,10 +60,11 @@ interface Edits {
   emptied: SourceRange & { readonly text: string; readonly closers: Closers; readonly caret: number }
 }
 
-/** What Enter has brought along with a text from the middle of a line, and has made its block. */
-interface BroughtMarks {
-  /** Those that are no part of the text any more. */
-  readonly marks: string
+/** A word from the middle of a line that Enter has made the marker of an item. */
+interface BroughtMarker {
+  readonly marker: string
+  /** The rest of the line. */
+  readonly from: Content
   /** The number with which the list right below began. */
   readonly startBelow: number | null
 }
@@ -82,7 +83,7 @@ interface Writing {
   kept: number | null
   /** From here to its end, its author has written all of it. */
   added: number | null
-  brought: BroughtMarks | null
+  brought: BroughtMarker | null
 }
 
 const writings = new WeakMap<Content, Writing>()
@@ -310,8 +311,9 @@ export function isKeptAsText(content: Content, end = 0): boolean {
 
 // What Enter has brought along.
 
-export const marksBrought = (content: Content): BroughtMarks | null => writings.get(content)?.brought ?? null
+export const broughtMarker = (content: Content): BroughtMarker | null =>
+  writings.get(content)?.brought ?? null
 
-export function bringMarks(content: Content, brought: BroughtMarks): void {
+export function bringMarker(content: Content, brought: BroughtMarker): void {
   writingIn(content).brought = brought
 }
