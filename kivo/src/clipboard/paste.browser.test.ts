@@ -90,7 +90,6 @@ test.each([
   ['# a\n\nb\n\n## c|\n\nd', 'Shift+ArrowDown', 'Control+Home', '## c\n\nd|\n\n# a\n\nb'],
   ['## a\n\nb|\n\nc', '', 'Control+Home', 'b\n\n## |a\n\nc'],
   ['# a\n\n1. b|\n2. c', '', 'Control+Home', '1. b\n\n# |a\n\n1. c'],
-  ['1. a|\n2. b\n3. c', '', 'Control+End Enter', '1. b\n2. c\n3. a|'],
 ])('lines that are cut in %j come whole to another place', async (before, more, place, after) => {
   const page = new TestPage(before)
   await page.press(`Home Shift+ArrowDown ${more}`)

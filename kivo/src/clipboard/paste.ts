@@ -14,21 +14,24 @@ import { besideFormats, formatsAround } from '../inline/formats/cutFormats'
 import { joinTexts } from '../inline/formats/joinTexts'
 import { showCaret } from '../selection/showCaret'
 import { comparePaths, contentPath, inOrder } from '../selection/state'
+import { isAnyListState } from '../state/blockState'
 import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import { applyEdit } from './applyEdit'
 import { codeInText } from './codeInText'
 import { cutSelection, isBeyondPage, putText, type TextRange, takeAdded } from './cut'
+import { isItem } from './listItems'
 import { singleHttpUrl } from './pageTitle'
 import { addressForLink, addressInText, linkSelection, titleAddresses } from './pasteAddress'
 import { pasteAbove, pasteBlocks } from './pasteBlocks'
 import { pasteCells } from './pasteCells'
-import { endsWithLine, withEdges } from './pastedEdges'
+import { withEdges } from './pastedEdges'
 import { bareLinksOf, type PasteData, pastedBlocks, pastedMarkdown } from './pastedMarkdown'
 import {
   type Position,
   paragraph,
   placeOf,
   type Records,
+  recordAt,
   replaceAt,
   textRecordAt,
   withText,
@@ -123,16 +126,18 @@ function headingAtCaret({ editor }: Engine): HeadingContent | null {
 function insertAbove(heading: HeadingContent, markdown: string, data: PasteData): boolean {
   const { editor } = heading.kivo
   const body = markdown.trim()
-  // Within a line, an indentation makes no code.
-  if (!body || (/^[ \t]/.test(markdown) && !markdown.includes('\n'))) return false
+  // The indentation of pasted words makes no code.
+  if (!body || /^[ \t]/.test(markdown)) return false
   editor.finishOpening()
   const records = editor.transactions.candidateState
   const { at } = placeOf({ path: contentPath(heading), offset: 0 })
   const blocks = pastedBlocks(markdown, data, optionsAt(heading.kivo, at, 0))
+  // They go to the others there.
+  if (isItem(recordAt(records, at.slice(0, -1))) && blocks.some(isAnyListState)) return false
   const hasOuterBreak = markdown.replace(body, '').includes('\n')
   if (!hasOuterBreak && isForTitle(heading, blocks, data)) return false
   editor.jsonState.noteArrivals(blocks)
-  applyEdit(heading.kivo, records, pasteAbove(records, at, blocks, endsWithLine(markdown)))
+  applyEdit(heading.kivo, records, pasteAbove(records, at, blocks, markdown))
   return true
 }
 

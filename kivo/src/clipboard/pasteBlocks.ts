@@ -9,6 +9,7 @@ import { type BlockState, childrenOf, isAnyListState } from '../state/blockState
 import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import type { Edited } from './cutRange'
 import { isItem, isSameList, withMore, withoutEmptyMark, withoutLineEnd } from './listItems'
+import { endsWithLine } from './pastedEdges'
 import {
   edgeText,
   type Position,
@@ -93,12 +94,12 @@ function pasteAroundRule(records: Records, { at, start, end }: Target, pasted: R
 }
 
 /** Puts blocks above a heading. The caret goes on to its title if they came with the end of their last line. */
-export function pasteAbove(records: Records, at: Position, pasted: Records, isWholeLine: boolean): Edited {
+export function pasteAbove(records: Records, at: Position, pasted: Records, source: string): Edited {
   const heading = textRecordAt(records, at)
   const copied = withoutQuote(records, at, pasted)
-  const blocks = withoutLineEnd(copied)
+  const blocks = source.endsWith('\n') ? withoutLineEnd(copied) : copied
   const end = sew(blocks, '')
-  const goesOn = !isWholeLine && blocks === copied && end.blocks === blocks
+  const goesOn = !endsWithLine(source) && blocks === copied && end.blocks === blocks
   const title = { record: heading, offset: atxHeadingPrefixLength(heading.text) }
   return seat(replaceAt(records, at, [...blocks, heading]), goesOn ? end.seam : title, at, blocks.length)
 }
@@ -204,7 +205,7 @@ function pasteItems(
   if (record.name !== 'paragraph' || !isItem(item) || !list || !isAnyListState(list)) return null
   if (!first || !isSameList(list, first)) return null
 
-  const { blocks, seam } = sew(head || tail ? pasted : withoutLineEnd(pasted), tail)
+  const { blocks, seam } = sew(pasted, tail)
   const [added, ...below] = blocks
   const [firstItem, ...items] = added && isAnyListState(added) ? added.children : []
   if (!added || !isAnyListState(added) || !firstItem) return null

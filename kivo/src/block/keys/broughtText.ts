@@ -29,6 +29,8 @@ export function withBroughtMarker(content: Content): Block | null {
   const { parent: item } = block
   if (!isListItem(item) || !item.isFirstChild() || !isListBlock(item.parent)) return null
   const { parent: list } = item
+  // Somebody has gone on with the list.
+  if (list.length() > 1 + brought.itemsBelow) return null
   kivo.editor.closers.leave()
   leaveList(block, item, emptyRecordOf)
   // It had gone on with the one below.

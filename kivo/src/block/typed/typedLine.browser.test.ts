@@ -102,7 +102,7 @@ test.each([
     '1. one\n2. zwei|\n3. three',
   ],
   ['a number that is meant', '1. one|', 'Home Shift+End "12. Mai"', '1. 12. Mai|'],
-  ['one below another item', '1. one\n2. two|', 'Home Shift+End "12. Mai"', '1. one\n2. 12. Mai|'],
+  ['one below another item', '1. one\n2. two|', 'Home Shift+End "1. Mai"', '1. one\n2. 1. Mai|'],
   [
     'a mark that is taken back',
     '- one\n- two|',

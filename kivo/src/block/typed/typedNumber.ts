@@ -15,18 +15,19 @@ const isCounted = (typed: BlockState): typed is OrderListState =>
 /** Whether a typed number can be that of the item below another one. */
 export function canFollow(item: TreeNode | null, typed: BlockState): boolean {
   const list = item?.parent ?? null
-  return isNextNumber(item, typed) || (isListBlock(list) && firstNumber(list) === 1)
-}
-
-/** The same where nothing else says that the line is an item: "24." may be a date. */
-export function isNextNumber(item: TreeNode | null, typed: BlockState): boolean {
-  const list = item?.parent ?? null
-  if (!isCounted(typed) || !(item instanceof Block) || !isListBlock(list) || !('start' in list.meta))
+  if (isNextNumber(item, typed) || !isCounted(typed) || !(item instanceof Block) || !isListBlock(list))
     return true
+  const start = firstNumber(list)
   const last = typedNumberOf(item)
   // Some give all items the same one.
-  const likely = [firstNumber(list), list.meta.start + list.offset(item) + 1, last, last + 1]
-  return likely.includes(typed.meta.start)
+  return start === 1 || [start, last, last + 1].includes(typed.meta.start)
+}
+
+/** Whether it is exactly the next one. Where nothing else says that the line is an item, any other may be a date. */
+export function isNextNumber(item: TreeNode | null, typed: BlockState): boolean {
+  const list = item?.parent ?? null
+  if (!isCounted(typed) || !item || !isListBlock(list) || !('start' in list.meta)) return true
+  return typed.meta.start === list.meta.start + list.offset(item) + 1
 }
 
 /** Tasks among other items stand in a list of their own, which counts on. */

@@ -88,7 +88,8 @@ export function convertMovedText(content: Format, from: Format): void {
   const isAboveList = isListBlock(next)
   const [marker = ''] = (isAboveList ? MARKER : NUMBER).exec(text) ?? []
   const startBelow = isAboveList && 'start' in next.meta ? next.meta.start : null
-  if (marker && text === marker + made.text) bringMarker(made, { marker, from, startBelow })
+  const itemsBelow = isAboveList ? next.length() : 0
+  if (marker && text === marker + made.text) bringMarker(made, { marker, from, itemsBelow, startBelow })
 }
 
 /** Remembers the record of a text that stands in these blocks now, with the caret in `content`. */

@@ -65,6 +65,8 @@ interface BroughtMarker {
   readonly marker: string
   /** The rest of the line. */
   readonly from: Content
+  /** How many items the list right below had, with which that of the text has gone on. */
+  readonly itemsBelow: number
   /** The number with which the list right below began. */
   readonly startBelow: number | null
 }
