@@ -132,7 +132,7 @@ function insertAbove(heading: HeadingContent, markdown: string, data: PasteData)
   const records = editor.transactions.candidateState
   const { at } = placeOf({ path: contentPath(heading), offset: 0 })
   const blocks = pastedBlocks(markdown, data, optionsAt(heading.kivo, at, 0))
-  // They go to the others there.
+  // Items come to those around it.
   if (isItem(recordAt(records, at.slice(0, -1))) && blocks.some(isAnyListState)) return false
   const hasOuterBreak = markdown.replace(body, '').includes('\n')
   if (!hasOuterBreak && isForTitle(heading, blocks, data)) return false
