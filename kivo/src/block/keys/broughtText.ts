@@ -7,8 +7,8 @@ import { leaveList } from '../commonMark/levelMoves'
 import { emptyRecordOf } from '../commonMark/listRecords'
 import { broughtMarker } from '../writing/writing'
 
-// Enter in the middle of a line can make the marker of an item of a word in it, such as the number in a date. It goes back there with
-// the text.
+// Enter in the middle of a line can make the marker of an item of a word in it, such as the number in a date. It goes back
+// there with the text.
 
 /** Backspace at the start of such an item. False for any other text. */
 export function joinBroughtText(content: Content, event: KeyboardEvent): boolean {

@@ -251,6 +251,7 @@ function take(content: Format, line: OfferedLine, { level, used, kind, indent = 
   if (isRule(rest)) closers.set(content, [])
   const end = isRule(rest) ? content.text.length - line.tail.length : typed.length
   content.edit({ start: 0, end, insert: rest })
+  // What has gone from it was its mark, and no text that somebody would type anew.
   expectAnew(content, false)
   content.setCursor(rest.length, rest.length, true)
   if (kind === 'mark') {

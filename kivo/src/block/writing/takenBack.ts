@@ -1,5 +1,6 @@
 import type { BlockState } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
+import { parseListMarker } from '../../utils/listMarker'
 import { textChange } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
@@ -58,10 +59,6 @@ export function rejoin(content: Content, below: string, joined = content): numbe
   return split.place
 }
 
-const MARKER = /^ {0,3}(?:\d+[.)]|[-*+]) +/
-/** Nobody means a word by "1." */
-const NUMBER = /^ {0,3}(?!0*1[.)])\d+[.)] +/
-
 /**
  * The text has come from the middle of a line to the start of a block. What it begins with is syntax now, as it will be
  * when the saved document is read; only blanks are not saved, and make no code of it. Backspace right after that finds the
@@ -84,12 +81,13 @@ export function convertMovedText(content: Format, from: Format): void {
   for (let node = prev ? prev.next : parent.firstChild; node && node !== next; node = node.next)
     if (node instanceof Block) blocks.push(node)
   rememberDivided(made, blocks, { name: 'paragraph', text }, 0, true)
-  // That of a list which has gone on with the one below counts, too.
+  const marker = text.endsWith(made.text) ? text.slice(0, text.length - made.text.length) : ''
+  const { value = 1 } = parseListMarker(marker.trim()) ?? {}
   const isAboveList = isListBlock(next)
-  const [marker = ''] = (isAboveList ? MARKER : NUMBER).exec(text) ?? []
+  // Nobody means a word by "-" or "1.", but the list may have gone on with the one below.
+  if (value === 1 && !isAboveList) return
   const startBelow = isAboveList && 'start' in next.meta ? next.meta.start : null
-  const itemsBelow = isAboveList ? next.length() : 0
-  if (marker && text === marker + made.text) bringMarker(made, { marker, from, itemsBelow, startBelow })
+  bringMarker(made, { marker, from, itemsBelow: isAboveList ? next.length() : 0, startBelow })
 }
 
 /** Remembers the record of a text that stands in these blocks now, with the caret in `content`. */

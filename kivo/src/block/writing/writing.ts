@@ -85,6 +85,7 @@ interface Writing {
   kept: number | null
   /** From here to its end, its author has written all of it. */
   added: number | null
+  /** What Backspace at its start gives back to the line from which Enter has brought it. */
   brought: BroughtMarker | null
 }
 
