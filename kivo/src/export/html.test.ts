@@ -106,3 +106,9 @@ test('an export colours code by every name that the editor knows', async () => {
   await loadLanguage('c++')
   expect(getHighlightHtml('```c++\nint a;\n```')).toContain('<span class="token keyword">int</span>')
 })
+
+test('an export shows a formula with a mistake as it is written', async () => {
+  await loadTypesetter()
+  const html = getHighlightHtml(String.raw`$$\begin{alignat}x&=y\end{alignat}$$`)
+  expect(html).toMatch(/class="katex-error" title="[^"]+" style="[^"]+">\\begin\{alignat\}x&amp;=y/)
+})

@@ -1,8 +1,15 @@
 import type Katex from 'katex'
+import { errorMessage } from 'primitives'
 
 let katex: typeof Katex | null = null
 
-/** What draws formulas; null until it is loaded. A document without formulas does without it. */
+/**
+ * What draws formulas; null until it is loaded. A document without formulas does without it.
+ *
+ * It works in the page, since a key that brings other text into the window, such as Page Down, needs the sizes of its
+ * formulas at once: from a worker they would come some frames late, and the text would jump. The library makes elements from
+ * a list of its own, without links, pictures or styles of the author, and the limits below end what would take long.
+ */
 export const getTypesetter = (): typeof Katex | null => katex
 
 export async function loadTypesetter(): Promise<typeof Katex> {
@@ -12,16 +19,22 @@ export async function loadTypesetter(): Promise<typeof Katex> {
   return katex
 }
 
-/** More tokens than a full page of formulas has. */
+/** More characters and tokens than a full page of formulas has. */
+const MOST_CHARACTERS = 30_000
 const MOST_TOKENS = 10_000
-/** Tokens that macros put in the place of others, whether or not they are ever read. */
+/** Tokens that are collected as arguments, or put in the place of others by macros, whether or not they are ever read. */
 const MOST_COPIES = 200_000
+/** Begin the cells of tables and diagrams. Even an empty one makes a dozen elements: as much work as so many copies. */
+const CELL_MARKS: ReadonlySet<string> = new Set(['&', '\\\\', '@'])
+const COPIES_FOR_CELL = 100
 /** The library sets up as many columns as the source asks for, whatever the formula holds. */
 const MOST_COLUMNS = 99
 /** Elements that nest some thousand deep crash the page, and each part of a formula makes several. */
 const DEEPEST = 60
+/** Each accent on a letter stands around those before it, and so it nests, too. */
+const MOST_ACCENTS = 10
 
-/** How many more tokens the macros of the current formula may copy. */
+/** How many more tokens may be copied for the current formula. */
 let copiesLeft = Number.POSITIVE_INFINITY
 
 function refuse(): void {
@@ -48,13 +61,19 @@ export function limitedMacros(): Record<string, string> {
 
 type Tokens = readonly { readonly text?: string }[]
 
-/** The library does not declare these two. */
+/** The library does not declare these. */
 interface Parser {
   readonly gullet: Expander
+  parse(): unknown
+  /** The next token that is not a macro. A letter brings its accents along. */
+  fetch(): { readonly text: string }
+  parseSymbol(): unknown
   parseExpression(...values: unknown[]): unknown
   parseArguments(name: string, ...more: unknown[]): { readonly args: readonly { readonly body?: Tokens }[] }
 }
 interface Expander {
+  readonly lexer: { readonly input: string }
+  consumeArg(...values: unknown[]): { readonly tokens: Tokens }
   _getExpansion(name: string): { readonly tokens: Tokens } | null | undefined
   consumeArgs(...values: unknown[]): readonly Tokens[]
 }
@@ -72,6 +91,7 @@ function limitParser(library: typeof Katex): void {
     props: { numArgs: 0 },
     handler({ parser }: { parser: Parser }) {
       if (!isLimited) {
+        guardParsing(Object.getPrototypeOf(parser))
         limitColumns(Object.getPrototypeOf(parser))
         limitDepth(Object.getPrototypeOf(parser))
         limitCopies(Object.getPrototypeOf(parser.gullet))
@@ -81,6 +101,23 @@ function limitParser(library: typeof Katex): void {
     },
   })
   library.renderToString('\\kivo@limit')
+}
+
+/**
+ * The library has other errors for some mistakes, such as a missing argument. It would not show these in place of the
+ * formula, and an export would fail.
+ */
+function guardParsing(parsers: Parser): void {
+  const { parse } = parsers
+  parsers.parse = function () {
+    if (this.gullet.lexer.input.length > MOST_CHARACTERS) refuse()
+    try {
+      return parse.call(this)
+    } catch (error) {
+      if (!katex || error instanceof katex.ParseError) throw error
+      throw new katex.ParseError(errorMessage(error))
+    }
+  }
 }
 
 function limitColumns(parsers: Parser): void {
@@ -95,7 +132,7 @@ function limitColumns(parsers: Parser): void {
 }
 
 function limitDepth(parsers: Parser): void {
-  const { parseExpression } = parsers
+  const { parseExpression, parseSymbol } = parsers
   let depth = 0
   parsers.parseExpression = function (...values) {
     try {
@@ -105,10 +142,15 @@ function limitDepth(parsers: Parser): void {
       depth -= 1
     }
   }
+  parsers.parseSymbol = function () {
+    const { text } = this.fetch()
+    if (!text.startsWith('\\') && text.length > MOST_ACCENTS) refuse()
+    return parseSymbol.call(this)
+  }
 }
 
 function limitCopies(expanders: Expander): void {
-  const { _getExpansion: getExpansion, consumeArgs } = expanders
+  const { _getExpansion: getExpansion, consumeArg, consumeArgs } = expanders
   /** How often the macro that is being expanded uses its arguments. */
   let uses = 0
   const copy = (count: number) => {
@@ -119,7 +161,13 @@ function limitCopies(expanders: Expander): void {
     const expansion = getExpansion.call(this, name)
     uses = expansion?.tokens.filter(({ text }) => text === '#').length ?? 0
     copy(expansion?.tokens.length ?? 0)
+    if (CELL_MARKS.has(name)) copy(COPIES_FOR_CELL)
     return expansion
+  }
+  expanders.consumeArg = function (...values) {
+    const argument = consumeArg.apply(this, values)
+    copy(argument.tokens.length)
+    return argument
   }
   expanders.consumeArgs = function (...values) {
     const args = consumeArgs.apply(this, values)
