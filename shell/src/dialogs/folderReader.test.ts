@@ -56,7 +56,7 @@ describe('reading a folder', () => {
 describe('a typed path', () => {
   test.each([
     ['new.md', (at: string) => `${at}/new.md`, 'missing', true],
-    ['../x/./new .md ', (at: string) => `${at}/../x/./new .md `, 'missing', false],
+    ['drafts/../x/./new .md ', (at: string) => `${at}/drafts/../x/./new .md `, 'missing', false],
     ['a.md', (at: string) => `${at}/a.md`, 'file', true],
     ['~', () => homedir(), 'folder', true],
     ['broken.md', (at: string) => `${at}/broken.md`, 'broken link', true],
