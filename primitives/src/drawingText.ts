@@ -1,6 +1,12 @@
 import type { ReadingBudget } from './readingBudget'
 
-const ENTITIES: Readonly<Record<string, string>> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" }
+const ENTITIES = new Map([
+  ['lt', '<'],
+  ['gt', '>'],
+  ['amp', '&'],
+  ['quot', '"'],
+  ['apos', "'"],
+])
 
 /** A text of XML without its escapes. */
 export function withoutEntities(text: string, budget: ReadingBudget): string {
@@ -10,7 +16,7 @@ export function withoutEntities(text: string, budget: ReadingBudget): string {
     /&(?:#x([\da-f]{1,6})|#(\d{1,7})|(\w+));/gi,
     (entity, hexadecimal?: string, decimal?: string, name = '') => {
       if (hexadecimal) return characterOf(Number.parseInt(hexadecimal, 16))
-      return decimal ? characterOf(Number(decimal)) : (ENTITIES[name] ?? entity)
+      return decimal ? characterOf(Number(decimal)) : (ENTITIES.get(name) ?? entity)
     },
   )
 }

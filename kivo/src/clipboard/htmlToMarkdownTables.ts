@@ -1,6 +1,10 @@
 import type TurndownService from 'turndown'
 
-const ALIGNMENTS: Readonly<Record<string, string>> = { left: ':---', center: ':---:', right: '---:' }
+const ALIGNMENTS = new Map([
+  ['left', ':---'],
+  ['center', ':---:'],
+  ['right', '---:'],
+])
 
 /** Writes tables as such. The first row is the header, and a cell is one line. */
 export function addTableRules(service: TurndownService): void {
@@ -31,5 +35,5 @@ const cellText = (content: string): string =>
 
 function alignmentOf(cell: Element): string {
   const alignment = cell instanceof HTMLElement ? cell.style.textAlign || cell.getAttribute('align') : ''
-  return ALIGNMENTS[alignment?.toLowerCase() ?? ''] ?? '---'
+  return ALIGNMENTS.get(alignment?.toLowerCase() ?? '') ?? '---'
 }

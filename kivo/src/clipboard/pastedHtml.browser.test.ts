@@ -77,6 +77,12 @@ aria-level="2"><p><span>two</span></p></li></ul></ul></b><br class="Apple-interc
       '| Sales |  | Sum |\n| --- | --- | ---: |\n| North | a\\|b | 12 |\n|  | c<br/>d | 3 |',
     ],
     [
+      'an alignment named like what every object has',
+      '<table><tr><th align="constructor">a</th></tr><tr><td>b</td></tr></table>',
+      '',
+      '| a |\n| --- |\n| b |',
+    ],
+    [
       'one cell of a spreadsheet',
       '<table><tr><td style="height:15pt">12 %</td></tr></table>',
       '12 %',

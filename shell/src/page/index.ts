@@ -1,3 +1,4 @@
+import './closedPrototypes'
 import { TypedEmitter } from 'primitives'
 import { HOLD_BEGINS, HOLD_ENDS } from '../transport/heldInput'
 import {

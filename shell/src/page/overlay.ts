@@ -1,3 +1,4 @@
+import './closedPrototypes'
 import type { DrawnChooser, DrawnItem, DrawnMessage, Point } from '../overlay/drawn'
 import { type HeldInput, HOLD_BEGINS, HOLD_ENDS } from '../transport/heldInput'
 import { FIELD_REQUEST, WAITING_FIELD } from '../transport/pageReports'

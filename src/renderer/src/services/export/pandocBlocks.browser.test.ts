@@ -60,6 +60,11 @@ test.each<[string, string, string, Partial<KivoOptions>?]>([
   ['Markdown in HTML', '<details><summary>a</summary>\n\n*b*\n\n</details>', 'Para(a) Para(Emph(b))'],
   ['blocks in a link', '<a href="a"><h2 id="b">c</h2></a>', 'Header(b Link(c a))'],
   ['a place that links lead to', '<ul><li id="a">b</li></ul>', 'BulletList(Plain(Span(a)b))'],
+  [
+    'kinds named like what every object has',
+    '<ol type="constructor"><li>a</li></ol><table><td align="constructor">b</td></table>',
+    'OrderedList(Decimal Period Plain(a)) Table(AlignDefaultColWidthDefault  AlignDefault   Plain(b))',
+  ],
   ['the direction of HTML', '<div dir="rtl">\n\na\n\n</div>', 'Div(dir rtl Para(a))'],
 ])('%s', async (_, markdown, text, options) => {
   expect((await read(markdown, options)).text).toBe(text)

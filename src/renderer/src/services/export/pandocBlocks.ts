@@ -23,12 +23,12 @@ const CODE = 'code, kbd, samp, tt'
 const UNREAD = '[hidden], .footnote-backref, .markdown-alert-title > svg'
 const FOREIGN =
   'audio, canvas, embed, iframe, input, math, object, script, select, style, svg, template, textarea, video'
-const NUMBERS: Readonly<Record<string, ListNumbers[1]['t']>> = {
-  a: 'LowerAlpha',
-  A: 'UpperAlpha',
-  i: 'LowerRoman',
-  I: 'UpperRoman',
-}
+const NUMBERS = new Map<string, ListNumbers[1]['t']>([
+  ['a', 'LowerAlpha'],
+  ['A', 'UpperAlpha'],
+  ['i', 'LowerRoman'],
+  ['I', 'UpperRoman'],
+])
 /** Pandoc and its formats go through what is inside again and again. */
 const DEEPEST = 100
 /** So many characters of footnotes may stand in the tree once more: pandoc has no second mark for a note. */
@@ -240,5 +240,5 @@ function codeBlock(element: Element): Item {
 function numbersOf({ start, type, className }: HTMLOListElement): ListNumbers {
   const brackets = /-(parens?)$/.exec(className)?.[1]
   const delimiter = brackets === 'parens' ? 'TwoParens' : brackets ? 'OneParen' : 'Period'
-  return [Math.max(start, 0), { t: NUMBERS[type] ?? 'Decimal' }, { t: delimiter }]
+  return [Math.max(start, 0), { t: NUMBERS.get(type) ?? 'Decimal' }, { t: delimiter }]
 }

@@ -14,11 +14,11 @@ interface Place {
   readonly columns: number
 }
 
-const ALIGNMENTS: Readonly<Record<string, ColumnAlignment['t']>> = {
-  left: 'AlignLeft',
-  center: 'AlignCenter',
-  right: 'AlignRight',
-}
+const ALIGNMENTS = new Map<string, ColumnAlignment['t']>([
+  ['left', 'AlignLeft'],
+  ['center', 'AlignCenter'],
+  ['right', 'AlignRight'],
+])
 
 /** A few cells can spread a table over millions of places. */
 const MOST_PLACES = 500_000
@@ -42,7 +42,7 @@ export function pandocTable(
 
   const alignments: ColumnAlignment['t'][] = Array(width).fill('AlignDefault')
   for (const { cell, column } of [...(body[0] ?? []), ...(head[0] ?? [])])
-    alignments[column] = ALIGNMENTS[cell?.style.textAlign || cell?.align || ''] ?? 'AlignDefault'
+    alignments[column] = ALIGNMENTS.get(cell?.style.textAlign || cell?.align || '') ?? 'AlignDefault'
   const toRow = (places: readonly Place[]) => {
     const cells = places.map(
       ({ cell, rows, columns }): Cell => [
