@@ -1,12 +1,21 @@
 import { once } from 'node:events'
+import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { SerialQueue } from 'primitives'
 import { errorOf } from '../filesystem/errors'
 import { t } from '../i18n'
-import { workProgram } from '../places'
+import { applicationFolder, workProgram } from '../places'
 import type { Work, WorkReply } from './work'
 
 const MOST_MEMORY_MB = 2048
+
+/** The thread reads what it is made of, and no other file. It writes none, and starts no process. */
+const rights = (): string[] => [
+  // Newer releases of Node know the first name only, older ones the second.
+  process.allowedNodeEnvironmentFlags.has('--permission') ? '--permission' : '--experimental-permission',
+  `--allow-fs-read=${join(applicationFolder, '*')}`,
+  '--disable-warning=ExperimentalWarning',
+]
 
 type Result<Name extends keyof Work> = Awaited<ReturnType<Work[Name]>>
 
@@ -36,7 +45,10 @@ export class WorkApart {
   }
 
   async #exchange(request: object): Promise<WorkReply> {
-    this.#thread ??= new Worker(workProgram, { resourceLimits: { maxOldGenerationSizeMb: MOST_MEMORY_MB } })
+    this.#thread ??= new Worker(workProgram, {
+      execArgv: rights(),
+      resourceLimits: { maxOldGenerationSizeMb: MOST_MEMORY_MB },
+    })
     const thread = this.#thread
     thread.unref()
     const signal = AbortSignal.timeout(this.timeLimit)
