@@ -1,6 +1,7 @@
 import vue from '@vitejs/plugin-vue'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
+import { scriptTexts } from './scripts/scriptTexts.js'
 import { findBrowser } from './shell/src/findBrowser.js'
 
 const outsideTheTests = ['**/node_modules/**', 'build/**']
@@ -31,7 +32,7 @@ const replacedModules = {
  * one after another, since each keeps the machine busy and waits for what it started.
  */
 export default defineConfig({
-  plugins: [vue(), replacedModules],
+  plugins: [vue(), scriptTexts(), replacedModules],
   test: {
     // Read from here only, not from a project. Preparing the packages on a busy machine takes more than a minute.
     browser: { connectTimeout: 600_000 },

@@ -8,6 +8,7 @@ import { contentSecurityPolicy } from './contentSecurityPolicy.js'
 import { preloadEditor } from './preloadEditor.js'
 import { DISK_FULL, SetUpError } from './report.js'
 import { isBuildInUse } from './running.js'
+import { scriptTexts } from './scriptTexts.js'
 
 /** Packages that look for files beside their own, and so must stay where they are installed. */
 const NOT_BUNDLED = ['@vscode/ripgrep', 'font-list', 'trash', 'open', 'hunspell-wasm', /^dictionary-/]
@@ -44,7 +45,7 @@ const TARGETS = {
       root: join(root, 'src/renderer'),
       base: './',
       logLevel: 'warn',
-      plugins: [contentSecurityPolicy(), vue(), preloadEditor()],
+      plugins: [contentSecurityPolicy(), vue(), scriptTexts(), preloadEditor()],
       worker: { format: 'es', rolldownOptions: { output: IN_PAGES } },
       build: {
         outDir: folder,

@@ -16,7 +16,7 @@ export function contentSecurityPolicy() {
     'media-src * file: data: blob:',
     'font-src file: data:',
     'connect-src https: http: data: blob:',
-    'worker-src blob: file:',
+    'worker-src blob:',
     "base-uri 'none'",
     "form-action 'none'",
   ].join('; ')

@@ -115,6 +115,40 @@ test('markup that got past the sanitiser runs no script and reads no file', asyn
   expect(outcome).toEqual({ hasRead: false, hasActed: false })
 })
 
+test('what is written through an object that others inherit changes none of these', async () => {
+  const found = await page.evaluate(() => {
+    const table = {}
+    const inherited: unknown = Object.getPrototypeOf(table)
+    const written = [inherited, table.toString].map((owner) => Reflect.set(Object(owner), 'src', 'data:,'))
+    return {
+      written,
+      hasAddress: 'src' in document.createTextNode(''),
+      hasOwnText: Reflect.set({}, 'toString', String),
+    }
+  })
+  expect(found).toEqual({ written: [false, false], hasAddress: false, hasOwnText: true })
+})
+
+test('no worker of the page reads a file', async () => {
+  const secret = pathToFileURL(join(folder, 'cat.md')).href
+  const code = `fetch('${secret}').then(() => postMessage('has read it'), () => postMessage('refused'))`
+  const script = join(folder, 'worker.js')
+  writeFileSync(script, code)
+  const outcomes = await page.evaluate(
+    ([file, code]) => {
+      const startFrom = (address: string) =>
+        new Promise((resolve) => {
+          const worker = new Worker(address)
+          worker.onmessage = ({ data }) => resolve(data)
+          worker.onerror = () => resolve('not started')
+        })
+      return Promise.all([startFrom(file), startFrom(URL.createObjectURL(new Blob([code])))])
+    },
+    [pathToFileURL(script).href, code] as const,
+  )
+  expect(outcomes).toEqual(['not started', 'refused'])
+})
+
 test('an export never goes through a link that it finds', async () => {
   for (const target of ['profile', 'thesis']) symlinkSync(join(root, target), join(folder, `${target}.html`))
   writeFileSync(join(root, 'thesis'), 'mine')

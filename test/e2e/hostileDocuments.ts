@@ -34,6 +34,8 @@ export const SLOW_DRAWINGS: Readonly<Record<string, string>> = {
   'addresses.svg': `<svg xmlns="http://www.w3.org/2000/svg"><style>${'a '.repeat(500)}{mask:${'url(#a)'.repeat(100_000)}}</style></svg>`,
 }
 
+const ENDLESS_STEPS = Array.from({ length: 3000 }, (_, at) => `n${at}`)
+
 const SCRIPT = 'javascript:window.hasActed=true'
 const COVER = 'position:fixed;inset:0;z-index:9999;background:red'
 const HIDE_ALL = '* { display: none !important }'
@@ -73,9 +75,9 @@ export const HOSTILE_DOCUMENTS: readonly (readonly [name: string, markdown: stri
     'a flowchart without end',
     fence(
       'flowchart',
-      Array.from({ length: 900 }, (_, at) => `n${at}=>operation: a\nn${at}->n${at + 1}`).join('\n'),
+      [...ENDLESS_STEPS.map((step) => `${step}=>operation: a`), ENDLESS_STEPS.join('->')].join('\n'),
     ),
-    'too large',
+    'too long',
   ],
   [
     'styles in a line',
@@ -158,4 +160,76 @@ export const HOSTILE_DOCUMENTS: readonly (readonly [name: string, markdown: stri
     "pictures at the shell's address",
     `<div>${Array.from({ length: 99 }, (_, id) => `<img width=1 src="https://shell.invalid/${id}">`).join('')}</div>`,
   ],
+]
+
+const flowchart = (...lines: string[]) =>
+  fence('flowchart', ['a=>start: a', 'b=>end: b', ...lines, 'a->b'].join('\n'))
+
+const bars = (data: object, more: object = {}) => ({
+  data,
+  mark: 'bar',
+  encoding: { x: { field: 'a' } },
+  ...more,
+})
+/** Bars with one row, in which an expression makes a value. */
+const made = (data: string, name: string, expression: string) =>
+  bars(
+    { name: data, sequence: { start: 0, stop: 1, as: 'a' } },
+    { transform: [{ calculate: expression, as: name }] },
+  )
+/** Makes any object a row of the data, so that their expressions change it. */
+const handOver = (data: string, object: string) =>
+  `length(data('${data}')) < 2 && modify('${data}', ${object})`
+const handOverLoader = (data: string) => ({
+  type: 'bar',
+  description: { expr: handOver(data, 'item.mark.group.context.dataflow._loader') },
+})
+/** Has data loaded once more when the others have changed. */
+const loadedAfter = (data: string) => ({ type: 'csv', after: { signal: `length(data('${data}'))` } })
+
+/** Drawings that get through their library at the page, at a file, or at a server, which they may ask for "/data.csv" only. */
+export const intruders = (
+  server: string,
+  file: string,
+): readonly (readonly [name: string, markdown: string])[] => [
+  [
+    'a flowchart that makes a script of the outline',
+    flowchart(
+      'as=>operation: a',
+      'src=>operation: a',
+      'a(lineStyle,x)->__proto__',
+      'a@>src("data:text/javascript,window.hasActed=true")',
+      'a@>as("script")',
+    ),
+  ],
+  ['a flowchart that takes a method from a function', flowchart('toString(call, right)->b')],
+  ['a flowchart whose lines load a picture', flowchart(`a@>b({"fill":"url(${server}/a.png\\u0029"})`)],
+  [
+    'a chart that sends a file',
+    chart({
+      layer: [
+        made('unguarded', 'load', 'datum.http'),
+        made('sending', 'options', "{ http: { method: 'POST', body: ((data('file') || [])[0] || {}).a } }"),
+        { mark: handOverLoader('unguarded') },
+        bars(
+          { name: 'file', url: file, format: loadedAfter('unguarded') },
+          { mark: handOverLoader('sending') },
+        ),
+        bars({ url: `${server}/data.csv`, format: loadedAfter('sending') }),
+      ],
+      mark: undefined,
+    }),
+  ],
+  [
+    'a chart that changes the next ones',
+    chart({
+      layer: [
+        made('all', 'http', "{ method: 'POST' }"),
+        made('one', 'a', handOver('all', 'datum.constructor.prototype')),
+      ],
+      mark: undefined,
+    }),
+  ],
+  // The last one, since it takes a page with it that draws it.
+  ['a flowchart whose lines have no end', flowchart(`a@>b({"fill":"url(${ENDLESS_PICTURE}\\u0029"})`)],
 ]

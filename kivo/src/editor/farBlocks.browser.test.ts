@@ -6,7 +6,6 @@ import { isLeftOut } from '../page/keepLaidOut'
 import { getCursorCoords, getSelectionStart } from '../selection/cursorCoords'
 import { frames, textWith } from '../testing/mouse'
 import { TestPage } from '../testing/press'
-import { loadLanguage } from '../utils/highlight/loadLanguage'
 
 const MANY = 'text\n\n'.repeat(300)
 
@@ -22,8 +21,7 @@ async function open(markdown: string): Promise<HTMLElement> {
   return domNode
 }
 
-test('the first frame after a jump has the text drawn, and its code in colours', async () => {
-  await loadLanguage('javascript')
+test('the first frame after a jump has the text drawn, and its code has colours soon', async () => {
   const view = await open(`|${MANY}**far**\n\n\`\`\`javascript\nconst a = 1\n\`\`\``)
   view.scrollTop = view.scrollHeight
   await new Promise((resolve) => view.addEventListener('scroll', resolve, { once: true }))
@@ -31,10 +29,11 @@ test('the first frame after a jump has the text drawn, and its code in colours',
   const drawn = await new Promise((resolve) =>
     new ResizeObserver((_, observer) => {
       observer.disconnect()
-      resolve(['strong', '.keyword'].map((part) => view.querySelector(part)?.textContent))
+      resolve(['strong', '.pk-code-line'].map((part) => view.querySelector(part)?.textContent))
     }).observe(view),
   )
-  expect(drawn).toEqual(['far', 'const'])
+  expect(drawn).toEqual(['far', 'const a = 1'])
+  await expect.poll(() => view.querySelector('.keyword')?.textContent).toBe('const')
 })
 
 test('no more is laid out beside the window than the browser needs, since each key goes through that', async () => {

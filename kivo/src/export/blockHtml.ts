@@ -1,7 +1,6 @@
 import { isUnknownHtml } from '../inline/literalHtml'
 import type { BlockProfile } from '../inline/parseInline'
 import { escapeHTML } from '../utils/escape'
-import { firstWordOfInfo } from '../utils/fence'
 import { githubAlertIcon, githubAlertTitle } from '../utils/githubAlert'
 import type { ListDelimiter, ListStyle } from '../utils/listMarker'
 import type {
@@ -13,7 +12,7 @@ import type {
   ListToken,
   TableToken,
 } from '../utils/markdown/tokens'
-import { decodeMarkdownString } from '../utils/markdownEscape'
+import { type HighlightedCode, writtenLanguage } from './highlight'
 import { footnoteMark } from './inlineHtml'
 import { OpenElements } from './openElements'
 
@@ -24,8 +23,8 @@ export interface BlockHtmlSettings {
   readonly hasListStyles: boolean
   /** Whether the line breaks and blanks of a text are shown. Those of the author's own HTML never are. */
   readonly keepsSpaces: boolean
-  /** The HTML of code in a language; without it code is not coloured. */
-  readonly highlight?: (code: string, lang: string) => string | null
+  /** All other code is not coloured. */
+  readonly highlighted?: HighlightedCode
   /** The HTML of a formula; without it formulas stay source. */
   readonly typeset?: (formula: string, displayMode: boolean) => string
 }
@@ -120,9 +119,9 @@ class BlockHtml {
     return this.settings.keepsSpaces && FOLDED.test(html) ? ' class="keeps-spaces"' : ''
   }
 
-  private code({ text, lang }: CodeToken): string {
-    const language = decodeMarkdownString(firstWordOfInfo(lang))
-    const code = this.settings.highlight?.(text, language) ?? escapeHTML(text)
+  private code(token: CodeToken): string {
+    const language = writtenLanguage(token)
+    const code = this.settings.highlighted?.get(token) ?? escapeHTML(token.text)
     const className = language ? ` class="language-${escapeHTML(language)}"` : ''
     return `<pre><code${className}>${code && `${code}\n`}</code></pre>\n`
   }

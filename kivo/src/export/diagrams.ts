@@ -10,47 +10,34 @@ interface DiagramSource {
 }
 
 /**
- * Draws the diagrams of an exported document one after the other, in the colours of paper. A mistake in one of them costs
- * no more than its own place; a renderer that cannot be loaded fails the export.
+ * Draws the diagrams of an exported document in the colours of paper. A mistake in one of them costs no more than its own
+ * place; a renderer that cannot be loaded fails the export.
  */
 export async function drawDiagrams(
   container: HTMLElement,
   { sequenceTheme, plantumlServer }: Pick<KivoOptions, 'sequenceTheme' | 'plantumlServer'>,
 ): Promise<void> {
-  const stage = openStage()
-  try {
-    for (const { type, code, element } of findDiagrams(container)) {
-      const render = await loadRenderer(type)
-      // Always a new one: it stands in the window for a moment, where the document's own would bring its styles.
-      const target = document.createElement('div')
-      target.className = type
-      stage.append(target)
-      try {
-        await render({
-          type,
-          code,
-          target,
-          mermaidTheme: 'default',
-          vegaTheme: 'latimes',
-          sequenceTheme,
-          plantumlServer,
-        })
-      } catch {
-        target.textContent = '< Invalid Diagram >'
-      }
-      element.replaceWith(target)
+  const draw = async ({ type, code, element }: DiagramSource): Promise<void> => {
+    const render = await loadRenderer(type)
+    const target = document.createElement('div')
+    target.className = type
+    try {
+      await render({
+        type,
+        code,
+        target,
+        mermaidTheme: 'default',
+        vegaTheme: 'latimes',
+        sequenceTheme,
+        plantumlServer,
+      })
+    } catch {
+      target.textContent = '< Invalid Diagram >'
     }
-  } finally {
-    stage.remove()
+    element.replaceWith(target)
   }
-}
-
-/** Where things are measured in the page, out of its sight and its flow. */
-export function openStage(): HTMLElement {
-  const stage = document.createElement('div')
-  stage.className = 'pk-render-container'
-  stage.style.cssText = 'position: fixed; inset: 0 -10000px auto; max-width: 100%; contain: paint'
-  return document.body.appendChild(stage)
+  // Each drawing starts a worker of its own: one after the other, they would take many times as long.
+  await Promise.all(findDiagrams(container).map(draw))
 }
 
 /** The diagrams of an article that are not drawn yet. */

@@ -1,5 +1,3 @@
-import { openStage } from './diagrams'
-
 /** A block in one of these has no width that its own content does not decide. */
 const SHRINKING =
   'td, th, table[align="left"], table[align="right"], [style*="float"], [style*="display"], [style*="position"]'
@@ -107,4 +105,12 @@ function fitTable(table: HTMLTableElement, copy: HTMLTableElement): void {
   frame.className = 'table-frame'
   table.replaceWith(frame)
   frame.append(table)
+}
+
+/** Where things are measured in the page, out of its sight and its flow. */
+function openStage(): HTMLElement {
+  const stage = document.createElement('div')
+  stage.className = 'pk-render-container'
+  stage.style.cssText = 'position: fixed; inset: 0 -10000px auto; max-width: 100%; contain: paint'
+  return document.body.appendChild(stage)
 }

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { transformFootnotes } from './footnotes'
 import { getHighlightHtml } from './html'
 
-const exported = (markdown: string): string =>
-  transformFootnotes(getHighlightHtml(markdown, { footnote: true, githubAlerts: true }))
+const exported = async (markdown: string): Promise<string> =>
+  transformFootnotes(await getHighlightHtml(markdown, { footnote: true, githubAlerts: true }))
 
 const section = (...items: string[]): string =>
   `\n\n<section class="footnotes">\n<ol>\n${items.join('\n')}\n</ol>\n</section>\n`
@@ -43,6 +43,6 @@ test.each([
     'x[^a]\n\n[^a]: <div>A\n\ny',
     `<p>x${reference(1, 'fnref-1')}</p>\n<p>y</p>${section(`<li id="fn-1"><div>A</div>${back('fnref-1', '↩')}</li>`)}`,
   ],
-])('%s', (_, markdown, html) => {
-  expect(exported(markdown)).toBe(html)
+])('%s', async (_, markdown, html) => {
+  expect(await exported(markdown)).toBe(html)
 })

@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { SyntaxOptions } from '../config/syntaxOptions'
 import { loadEmojiNames } from '../utils/emoji'
-import { loadLanguage } from '../utils/highlight/loadLanguage'
 import { loadTypesetter } from '../utils/typesetter'
 import { getClipBoardHtml, getHighlightHtml } from './html'
 
@@ -83,11 +82,11 @@ test.each<[string, string, string, Partial<SyntaxOptions>?]>([
   expect(getClipBoardHtml(markdown, { ...EVERYTHING, ...options })).toBe(html)
 })
 
-test('an export draws formulas, emoji, alerts and code', async () => {
-  await Promise.all([loadLanguage('js'), loadTypesetter(), loadEmojiNames()])
+test('an export draws formulas, emoji and alerts', async () => {
+  await Promise.all([loadTypesetter(), loadEmojiNames()])
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const html = getHighlightHtml(
-    '$$a$$\n\n:smile:\n\n> [!TIP]\n> **b**\n\n```js\nlet a\n```\n\n```mermaid x\na-->b\n```\n\n```none\n<c>\n```',
+  const html = await getHighlightHtml(
+    '$$a$$\n\n:smile:\n\n> [!TIP]\n> **b**\n\n```mermaid x\na-->b\n```\n\n```none\n<c>\n```',
     EVERYTHING,
   )
   expect(html).toMatch(/^<p><span class="katex-display">/)
@@ -95,20 +94,14 @@ test('an export draws formulas, emoji, alerts and code', async () => {
   expect(html).toMatch(
     /<div class="markdown-alert markdown-alert-tip">.*Tip<\/p>\n<p><strong>b<\/strong><\/p>\n<\/div>/,
   )
-  expect(html).toContain('<code class="language-js"><span class="token keyword">let</span> a')
   expect(html).toContain('<code class="language-mermaid">a--&gt;b')
   expect(html).toContain('<code class="language-none">&lt;c&gt;')
   expect(warn.mock.calls).toEqual([['Unable to find grammar for "none".']])
   warn.mockRestore()
 })
 
-test('an export colours code by every name that the editor knows', async () => {
-  await loadLanguage('c++')
-  expect(getHighlightHtml('```c++\nint a;\n```')).toContain('<span class="token keyword">int</span>')
-})
-
 test('an export shows a formula with a mistake as it is written', async () => {
   await loadTypesetter()
-  const html = getHighlightHtml(String.raw`$$\begin{alignat}x&=y\end{alignat}$$`)
+  const html = await getHighlightHtml(String.raw`$$\begin{alignat}x&=y\end{alignat}$$`)
   expect(html).toMatch(/class="katex-error" title="[^"]+" style="[^"]+">\\begin\{alignat\}x&amp;=y/)
 })

@@ -10,13 +10,10 @@ import type { BlockToken } from '../utils/markdown/tokens'
 import { sanitize } from '../utils/sanitize'
 import { getTypesetter, limitedMacros } from '../utils/typesetter'
 import { type BlockHtmlSettings, blocksToHtml } from './blockHtml'
-import { highlight } from './highlight'
+import { highlightCode } from './highlight'
 import { inlineHtml } from './inlineHtml'
 
 type Options = Partial<SyntaxOptions & Pick<KivoOptions, 'softNewlineAsSpace'>>
-
-/** What reads the text: people, another editor, or a program that typesets formulas and colours code by itself. */
-type Reader = 'person' | 'editor' | 'converter'
 
 const typeset = (formula: string, displayMode: boolean) =>
   getTypesetter()?.renderToString(formula, {
@@ -32,22 +29,23 @@ function formulaSource(formula: string, displayMode: boolean): string {
   return displayMode ? `<span class="katex-display">${html}</span>` : html
 }
 
-const MEANS_OF_READER = {
-  person: { highlight, typeset },
-  editor: {},
-  converter: { typeset: formulaSource },
+function readBlocks(src: string, options: Options) {
+  const syntax = { ...KIVO_DEFAULT_OPTIONS, ...options }
+  return { syntax, tokens: lexBlock(src, syntax) }
 }
 
-function toHtml(src: string, options: Options, reader: Reader, known?: InlineLabels): string {
-  const syntax = { ...KIVO_DEFAULT_OPTIONS, ...options }
-  const tokens = lexBlock(src, syntax)
+/** `means` show more than the source does. Without them the HTML is for another editor. */
+function toHtml(
+  { syntax, tokens }: ReturnType<typeof readBlocks>,
+  means: Pick<BlockHtmlSettings, 'highlighted' | 'typeset'> | null,
+  known?: InlineLabels,
+): string {
   const labels = new Map<string, ReferenceInfo>(known)
   addDefinitions(tokens, labels)
-  const means: Pick<BlockHtmlSettings, 'highlight' | 'typeset'> = MEANS_OF_READER[reader]
   const settings: Parameters<typeof inlineHtml>[1] = {
-    lineEnd: reader !== 'editor' || syntax.softNewlineAsSpace ? '\n' : '<br>',
+    lineEnd: means || syntax.softNewlineAsSpace ? '\n' : '<br>',
     resolve: (label: string) => labels.get(normalizeReferenceLabel(label)),
-    ...means,
+    typeset: means?.typeset,
   }
   return blocksToHtml(tokens, {
     inline: (text: string, profile: BlockProfile = 'inline', endsElement?: (name: string) => boolean) =>
@@ -56,7 +54,7 @@ function toHtml(src: string, options: Options, reader: Reader, known?: InlineLab
         endsElement,
       }),
     hasListStyles: syntax.fancyLists,
-    keepsSpaces: reader !== 'editor',
+    keepsSpaces: means !== null,
     ...means,
   })
 }
@@ -78,17 +76,21 @@ function addDefinitions(tokens: readonly BlockToken[], labels: Map<string, Refer
  * is a part of. It is not sanitised.
  */
 export const getClipBoardHtml = (src: string, options: Options = {}, labels?: InlineLabels): string =>
-  toHtml(src, options, 'editor', labels)
+  toHtml(readBlocks(src, options), null, labels)
 
 /** The same, safe to show. It needs a page. */
 export const getSanitizeClipboardHtml = (src: string, options: Options = {}, labels?: InlineLabels): string =>
   sanitize(getClipBoardHtml(src, options, labels), EXPORT_SANITIZE_CONFIG, false)
 
 /**
- * HTML for an export, with formulas typeset, code coloured and emoji drawn. These need what `loadTypesetter`,
- * `loadLanguage` and `loadEmojiNames` load; until then they stay source. It is not sanitised.
+ * HTML for an export, with formulas typeset, code coloured and emoji drawn. Formulas and emoji need what
+ * `loadTypesetter` and `loadEmojiNames` load; until then they stay source. It is not sanitised.
  */
-export const getHighlightHtml = (src: string, options: Options = {}): string => toHtml(src, options, 'person')
+export async function getHighlightHtml(src: string, options: Options = {}): Promise<string> {
+  const blocks = readBlocks(src, options)
+  return toHtml(blocks, { typeset, highlighted: await highlightCode(blocks.tokens) })
+}
 
 /** The same with formulas and code as they are written, for a program that makes something else of it. */
-export const getSourceHtml = (src: string, options: Options = {}): string => toHtml(src, options, 'converter')
+export const getSourceHtml = (src: string, options: Options = {}): string =>
+  toHtml(readBlocks(src, options), { typeset: formulaSource })

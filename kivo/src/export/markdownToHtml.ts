@@ -2,8 +2,6 @@ import { KIVO_DEFAULT_OPTIONS, type KivoOptions } from '../config/options'
 import { loadEmojiNames } from '../utils/emoji'
 import { escapeHTML } from '../utils/escape'
 import { HeadingAnchors } from '../utils/headingAnchors'
-import { loadLanguage } from '../utils/highlight/loadLanguage'
-import { namespace } from '../utils/logger'
 import { sanitizer } from '../utils/sanitize'
 import { loadTypesetter } from '../utils/typesetter'
 import { drawDiagrams } from './diagrams'
@@ -14,8 +12,6 @@ import { getHighlightHtml, getSourceHtml } from './html'
 import { TEXT_TAG_CLASS } from './inlineHtml'
 import { keepInPlace } from './keepInPlace'
 import { sanitizeExportHtml } from './sanitizeExport'
-
-const log = namespace('export:')
 
 /** A heading of an exported article. */
 export interface ExportHeading {
@@ -61,8 +57,8 @@ export class MarkdownToHtml {
 
   /** The article alone, with its headings in order. It fits pages that have the caller's style sheets. */
   async renderHtmlWithHeadings(extraCSS = ''): Promise<{ html: string; headings: ExportHeading[] }> {
-    await Promise.all([loadLanguages(this.markdown), loadTypesetter(), loadEmojiNames()])
-    const article = this.makeArticle(getHighlightHtml)
+    await Promise.all([loadTypesetter(), loadEmojiNames()])
+    const article = this.makeArticle(await getHighlightHtml(this.markdown, this.syntax))
     keepInPlace(article)
     const { BASE_STYLES, PAGE_STYLE } = await import('./baseStyles')
     await fitToWidth(article, [...BASE_STYLES, PAGE_STYLE, extraCSS])
@@ -77,7 +73,7 @@ export class MarkdownToHtml {
    */
   async readArticle(): Promise<{ article: HTMLElement; removed: readonly Element[] }> {
     await loadEmojiNames()
-    const article = this.makeArticle(getSourceHtml, '')
+    const article = this.makeArticle(getSourceHtml(this.markdown, this.syntax), '')
     const removed = sanitizer.removed.flatMap((entry) =>
       'element' in entry && entry.element instanceof Element ? entry.element : [],
     )
@@ -85,13 +81,15 @@ export class MarkdownToHtml {
     return { article, removed }
   }
 
+  private get syntax(): KivoOptions {
+    return { ...this.options, frontMatter: true }
+  }
+
   /** In a document of its own nothing loads, is laid out or restyles the page. */
-  private makeArticle(toHtml: typeof getHighlightHtml, folder = this.folder): HTMLElement {
-    const { markdown, options } = this
-    const html = toHtml(markdown, { ...options, frontMatter: true })
+  private makeArticle(html: string, folder = this.folder): HTMLElement {
     const article = document.implementation.createHTMLDocument().createElement('article')
     article.className = 'markdown-body'
-    article.innerHTML = sanitizeExportHtml(options.footnote ? transformFootnotes(html) : html, folder)
+    article.innerHTML = sanitizeExportHtml(this.options.footnote ? transformFootnotes(html) : html, folder)
     return article
   }
 
@@ -142,15 +140,6 @@ export class MarkdownToHtml {
 
 /** Whatever the style sheet holds, it does not end the element. */
 const styleElement = (css: string): string => `<style>${css.replaceAll('</', '<\\/')}</style>`
-
-/** Code is coloured only in languages that are there. */
-async function loadLanguages(markdown: string): Promise<void> {
-  const fences = markdown.matchAll(/(?<![`~])[`~]{3,}[ \t]*([^\s`~]+)/g)
-  const languages = new Set(Array.from(fences, ([, language = '']) => language))
-  const loads = await Promise.allSettled([...languages].map((language) => loadLanguage(language)))
-  for (const load of loads)
-    if (load.status === 'rejected') log.warn('A grammar could not be loaded:', load.reason)
-}
 
 /** Gives each heading an id to link to, and leads the links there that use another form of it. */
 function nameHeadings(article: HTMLElement): ExportHeading[] {

@@ -1,11 +1,11 @@
+import { servePage } from '../utils/sandbox/servePage'
 import type { ExpressionJob, ExpressionReply } from './expressionQuery'
 import { SearchQuery, type TextMatch } from './searchQuery'
 
 /** In milliseconds. What was found until then is not lost when this worker is ended. */
 const REPORT_INTERVAL = 50
 
-self.onmessage = ({ data: { value, options, texts } }: MessageEvent<ExpressionJob>) => {
-  const reply = (message: ExpressionReply) => self.postMessage(message)
+servePage<ExpressionJob, ExpressionReply>(({ value, options, texts }, reply) => {
   const query = new SearchQuery(value, options)
   reply({ found: [], isLast: false })
   let found: (readonly TextMatch[])[] = []
@@ -18,4 +18,4 @@ self.onmessage = ({ data: { value, options, texts } }: MessageEvent<ExpressionJo
     reportedAt = performance.now()
   }
   reply({ found, isLast: true })
-}
+})

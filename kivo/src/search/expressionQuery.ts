@@ -1,4 +1,6 @@
 import { namespace } from '../utils/logger'
+import { SandboxedWorker } from '../utils/sandbox/sandboxedWorker'
+import script from './expression.worker.ts?script'
 import { type QueryOptions, SearchQuery, type TextEdges, type TextMatch } from './searchQuery'
 
 const log = namespace('search:')
@@ -34,6 +36,12 @@ export class ExpressionQuery extends SearchQuery {
   private readonly known = new Map<string, readonly TextMatch[]>()
   private asked = new Map<string, Question>()
 
+  constructor(value: string, options: QueryOptions) {
+    super(value, options)
+    // The first one takes a moment, in which the expression is still typed.
+    currentWorker()
+  }
+
   override matchString(
     text: string,
     { hasStart = true, hasEnd = true }: TextEdges = {},
@@ -67,14 +75,14 @@ export class ExpressionQuery extends SearchQuery {
   }
 }
 
-let worker: Worker | null = null
+let worker: SandboxedWorker | null = null
+const currentWorker = (): SandboxedWorker => (worker ??= new SandboxedWorker(script))
 let endEarlier = (): void => {}
 
 /** What is found in each text, as far as the time allows. A later job ends the one that is still running. */
 function evaluate(job: ExpressionJob): Promise<readonly (readonly TextMatch[])[]> {
   endEarlier()
-  worker ??= new Worker(new URL('./expression.worker.ts', import.meta.url), { type: 'module' })
-  const running = worker
+  const running = currentWorker()
   const all: (readonly TextMatch[])[] = []
   return new Promise((resolve) => {
     let timer: ReturnType<typeof setTimeout> | undefined
@@ -84,8 +92,9 @@ function evaluate(job: ExpressionJob): Promise<readonly (readonly TextMatch[])[]
       resolve(all)
     }
     endEarlier = () => {
+      // Beside the old one, it starts in the process that is there already.
+      worker = new SandboxedWorker(script)
       running.terminate()
-      worker = null
       finish()
     }
     running.onerror = () => endEarlier()

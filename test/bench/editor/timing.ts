@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core'
 import { build } from 'vite'
+import { scriptTexts } from '../../../scripts/scriptTexts.js'
 import { findBrowser } from '../../../shell/src/findBrowser'
 import { MIDDLE } from './page'
 
@@ -28,6 +29,7 @@ export async function buildPage(name: string, folder: string): Promise<void> {
   await build({
     configFile: false,
     logLevel: 'error',
+    plugins: [scriptTexts()],
     build: {
       outDir: folder,
       emptyOutDir: false,

@@ -1,5 +1,6 @@
 import { DrawingWorker } from './drawingWorker'
 import type { MermaidJob } from './mermaid.worker'
+import script from './mermaid.worker.ts?script'
 import { sanitizeDrawing } from './sanitizeDrawing'
 
 interface MermaidRequest {
@@ -9,9 +10,7 @@ interface MermaidRequest {
   readonly code?: string
 }
 
-const worker = new DrawingWorker<MermaidJob>(
-  () => new Worker(new URL('./mermaid.worker.ts', import.meta.url), { type: 'module' }),
-)
+const worker = new DrawingWorker<MermaidJob>(script)
 let renders = 0
 
 /** Draws into an element, once all earlier diagrams of the page are drawn, or have failed. */
@@ -21,5 +20,6 @@ export async function renderMermaid({
   code = target.textContent,
 }: MermaidRequest): Promise<void> {
   const id = `pk-mermaid-${++renders}`
-  target.replaceChildren(sanitizeDrawing(await worker.draw({ code, theme }), id))
+  const markup = await worker.draw({ code, theme })
+  target.replaceChildren(sanitizeDrawing(markup, id, (address) => code.includes(address)))
 }

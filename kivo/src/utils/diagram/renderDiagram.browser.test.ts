@@ -46,64 +46,6 @@ test.each<[string, DiagramType, string]>([
   await expect(draw(type, code)).rejects.toThrow()
 })
 
-test('charts load their data from the web, and from nowhere else', async () => {
-  const load = (url: string) => draw('vega-lite', JSON.stringify({ ...BARS, data: { url } }))
-  await expect(load('file:///etc/passwd')).rejects.toThrow('/etc/passwd')
-  await expect(load('notes.json')).rejects.toThrow('notes.json')
-  await load(`${location.origin}/kivo/tsconfig.json`)
-})
-
-test('a chart passes on nothing of the data that it has loaded', async () => {
-  const url = `${location.origin}/kivo/package.json`
-  const picture = (data: object) => ({
-    data,
-    transform: [{ calculate: "'https://example.org/' + datum.name", as: 'address' }],
-    mark: { type: 'image', width: 9, height: 9 },
-    encoding: { url: { field: 'address' } },
-  })
-  await draw('vega-lite', JSON.stringify(picture({ values: [{ name: 'kivo' }] })))
-  expect(target.querySelector('image')?.outerHTML).toContain('https://example.org/kivo')
-  await draw('vega-lite', JSON.stringify(picture({ url })))
-  expect(target.querySelector('image')?.getAttribute('xlink:href') ?? '').toBe('')
-  const link = {
-    data: { url },
-    mark: { type: 'point', href: { expr: "'https://example.org/' + datum.name" } },
-  }
-  await draw('vega-lite', JSON.stringify(link))
-  expect(target.innerHTML).not.toContain('example.org')
-  const next = { signal: `'${location.origin}/missing/' + data('source_0')[0].name` }
-  const chain = {
-    layer: [
-      { ...BARS, data: { url } },
-      { ...BARS, data: { url: next } },
-    ],
-  }
-  await expect(draw('vega-lite', JSON.stringify(chain))).rejects.toThrow('made of data')
-})
-
-test('the drawing of a chart refers to nothing outside itself', async () => {
-  const computed = (text: string) => ({ expr: `'${text}'` })
-  const address = computed('url(https://example.org/a#b)')
-  const chart = {
-    ...BARS,
-    title: { text: 'Sales (a)', color: address },
-    background: address,
-    mark: {
-      type: 'bar',
-      fill: address,
-      stroke: computed('u\\\\72l(https://example.org)'),
-      blend: computed('multiply;mask-image:image-set("https://example.org" 1x)'),
-    },
-    config: {
-      axis: { labelColor: address, domainColor: address, tickColor: address, gridColor: address },
-      view: { fill: address },
-    },
-  }
-  await draw('vega-lite', JSON.stringify(chart))
-  expect(target.innerHTML).toContain('Sales (a)')
-  expect(target.innerHTML).not.toContain('example.org')
-})
-
 test('each chart is clipped by its own frame', async () => {
   const clipped = JSON.stringify({ ...BARS, mark: { type: 'bar', clip: true } })
   const other = document.body.appendChild(document.createElement('div'))
@@ -125,8 +67,25 @@ test('flowcharts link to the web only, call nothing, and have arrow heads of the
   expect(target.querySelectorAll('a').length).toBeGreaterThan(0)
   for (const shape of target.querySelectorAll('[marker-end]')) {
     const id = shape.getAttribute('marker-end')?.match(/#(.+)\)/)?.[1]
-    expect(target.querySelector(`marker[id="${id}"] use`)).not.toBeNull()
+    expect(target.querySelector(`marker[id="${id}"] path`)).not.toBeNull()
   }
+})
+
+test('a flowchart changes nothing outside its own drawing', async () => {
+  const plain = 'a=>start: a\nb=>end: b\na->b'
+  const steps = `${plain}\nas=>operation: x\nstroke=>operation: x`
+  await draw('flowchart', `${steps}\na(lineStyle,x)->__proto__\na@>stroke("#00ff00")\na@>as("script")`)
+  expect('stroke' in {} || 'as' in {}).toBe(false)
+  await draw('flowchart', plain)
+  expect(target.innerHTML).not.toContain('#00ff00')
+})
+
+test('the line of a flowchart loads no picture', async () => {
+  // The library ends a style at the first bracket.
+  const style = String.raw`{"fill":"url(https://example.org/a\u0029","stroke":"#00ff00"}`
+  await draw('flowchart', `a=>start: a\nb=>end: b\na->b\na@>b(${style})`)
+  expect(target.innerHTML).toContain('#00ff00')
+  expect(target.innerHTML).not.toContain('example.org')
 })
 
 test('a failed Mermaid diagram does not stop the next ones, which are drawn one after the other', async () => {

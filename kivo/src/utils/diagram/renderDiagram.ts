@@ -1,5 +1,4 @@
 import type { DiagramType } from '../../config/blockKinds'
-import { TOO_LARGE } from './drawingWorker'
 
 /** How diagrams look, and which server draws those that no page can draw. */
 export interface DiagramOptions {
@@ -12,7 +11,6 @@ export interface DiagramOptions {
 export interface DiagramRequest extends DiagramOptions {
   readonly type: DiagramType
   readonly code: string
-  /** It stands in the page, where some diagrams are measured. */
   readonly target: HTMLElement
 }
 
@@ -33,22 +31,13 @@ const RENDERERS: Readonly<Record<DiagramType, () => Promise<DiagramRenderer>>> =
     return ({ code, target, vegaTheme }) => drawVegaLite(code, target, vegaTheme)
   },
   async flowchart() {
-    const { drawFlowchart } = await import('./flowchart')
-    return ({ code, target }) => drawFlowchart(limited(code), target)
+    const { drawFlowchart } = await import('./lineDrawing')
+    return ({ code, target }) => drawFlowchart(code, target)
   },
   async sequence() {
-    const { drawSequence } = await import('./sequence/drawSequence')
-    return ({ code, target, sequenceTheme }) =>
-      target.replaceChildren(drawSequence(limited(code), sequenceTheme))
+    const { drawSequence } = await import('./lineDrawing')
+    return ({ code, target, sequenceTheme }) => drawSequence(code, target, sequenceTheme)
   },
-}
-
-/** In characters, for the kinds that the page draws itself. */
-const LONGEST_SOURCE = 50_000
-
-function limited(code: string): string {
-  if (code.length > LONGEST_SOURCE) throw new Error(TOO_LARGE)
-  return code
 }
 
 /** What draws the diagrams of a type, fetched if it is not there yet. */

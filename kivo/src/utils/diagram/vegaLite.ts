@@ -1,42 +1,22 @@
+import { fetchChartData } from './chartData'
 import { DrawingWorker } from './drawingWorker'
 import { sanitizeDrawing } from './sanitizeDrawing'
 import type { ChartJob } from './vegaLite.worker'
+import script from './vegaLite.worker.ts?script'
 
-const worker = new DrawingWorker<ChartJob>(
-  () => new Worker(new URL('./vegaLite.worker.ts', import.meta.url), { type: 'module' }),
-)
+const worker = new DrawingWorker<ChartJob>(script)
 let charts = 0
-
-/** The browser never looks for an address in these. */
-const TEXTS = /^(?:aria-.+|class|d|id|role|transform|xmlns.*)$/
-/** A part of the drawing, a colour, or words and numbers. Any other function could have something loaded. */
-const WITHIN_DRAWING =
-  /^(?:url\(["']?#[\w-]+["']?\)|(?:rgba?|hsla?|hwb|(?:ok)?(?:lab|lch)|color)\([\w\s%.,/+-]*\)|[^()\\]*)$/i
-/** What a chart may set to a word as a style. What the sanitiser takes away stays away. */
-const STYLES = ['mix-blend-mode', 'image-rendering']
 
 /** Draws a chart as a picture: it has no controls, and a click on it is the editor's. */
 export async function drawVegaLite(source: string, target: HTMLElement, theme = ''): Promise<void> {
-  const drawing = sanitizeDrawing(await worker.draw({ source, theme }), `pk-chart-${++charts}`)
-  for (const element of [drawing, ...drawing.querySelectorAll<SVGElement>('*')]) keepWithin(element)
+  const data = await fetchChartData(JSON.parse(source))
+  const markup = await worker.draw({ source, theme, data })
+  // Data can come from a server that only this machine reaches: the mere choice of an address could pass it on.
+  const addresses = data.size > 0 ? new Set() : webAddresses(source)
+  const drawing = sanitizeDrawing(markup, `pk-chart-${++charts}`, (address) => addresses.has(address))
   target.replaceChildren(drawing)
 }
 
-/**
- * An expression can make up any value of a chart, out of data that only this machine gets. So a drawing refers to nothing
- * outside itself, but for links and the pictures of `image` marks, which the worker judges.
- */
-function keepWithin(element: SVGElement): void {
-  for (const { name, localName, value } of [...element.attributes]) {
-    const isJudged = localName === 'href' && element.matches('a, image')
-    if (name === 'style') keepPlainStyles(element.style)
-    else if (!isJudged && !TEXTS.test(name) && !WITHIN_DRAWING.test(value)) element.removeAttribute(name)
-  }
-}
-
-function keepPlainStyles(style: CSSStyleDeclaration): void {
-  for (const name of [...style]) {
-    const value = style.getPropertyValue(name)
-    if (value !== 'none' && !(STYLES.includes(name) && /^[\w-]+$/.test(value))) style.removeProperty(name)
-  }
-}
+/** The web addresses that are whole strings of the source. */
+const webAddresses = (source: string): ReadonlySet<unknown> =>
+  new Set(source.match(/"https?:(?:[^"\\]|\\.)*"/gi)?.map((text) => JSON.parse(text)))

@@ -8,11 +8,20 @@ import { serveDrawings } from './drawingWorker'
 declare module 'vega' {
   const textMetrics: { width(item: { readonly limit?: number }, text: unknown): number }
   function font(item: object): string
+  function formats(name: string, read: (text: string, format: TableFormat) => object[]): void
+}
+
+interface TableFormat {
+  readonly delimiter: string
+  /** The names of the columns, if they do not stand in the first row. */
+  readonly header?: readonly string[]
 }
 
 export interface ChartJob {
   readonly source: string
   readonly theme: string
+  /** What the page has fetched for the chart, by address. */
+  readonly data: ReadonlyMap<string, Blob>
 }
 
 /** The application asks for one of these; any other name draws in the library's own colours. */
@@ -22,35 +31,38 @@ const THEMES = new Map<string, object>(Object.entries({ latimes, dark }))
 const CONTAINER_WIDTH = 800
 
 measureTexts()
+vega.formats('csv', (text, format) => readTable(text, { ...format, delimiter: ',' }))
+vega.formats('tsv', (text, format) => readTable(text, { ...format, delimiter: '\t' }))
+vega.formats('dsv', readTable)
 
-serveDrawings(async ({ source, theme }: ChartJob) => {
+serveDrawings(async ({ source, theme, data }: ChartJob) => {
   const chart: unknown = JSON.parse(source)
   if (!isChart(chart)) throw new Error('The source of a chart is an object')
   const logger = vega.logger(vega.None)
   const { spec } = compile(withWidth(chart), { config: THEMES.get(theme), logger })
-  if (hasMadeUpAddress(spec)) throw new Error('The address of data cannot be made of data')
-  const loader = new WebLoader()
-  // Expressions are interpreted: compiled, they would be script of the document's.
+  const missing: string[] = []
+  const load = async (address: string): Promise<string> => {
+    const file = data.get(address)
+    if (!file) missing.push(address)
+    return file?.text() ?? ''
+  }
   const view = new vega.View(vega.parse(spec, {}, { ast: true }), {
+    // The browser lets nothing be compiled here.
     expr: expressionInterpreter,
-    loader: loader.loader,
+    loader: { ...vega.loader(), load },
     logger,
     renderer: 'none',
   })
   const svg = await view.toSVG().finally(() => view.finalize())
   // The library would draw the chart without its data.
-  if (loader.failure) throw loader.failure
+  if (missing.length > 0)
+    throw new Error(`Charts load from web addresses in their source only, not from ${missing.join(', ')}`)
   return svg
 })
 
 /** The compiler says what else is wrong with it. */
 const isChart = (value: unknown): value is TopLevelSpec =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
-
-/** Whether an expression says where data comes from, here or in a part of the chart. */
-const hasMadeUpAddress = ({ data = [], marks = [] }: vega.Spec): boolean =>
-  data.some((source) => 'url' in source && typeof source.url !== 'string') ||
-  marks.some((mark) => mark.type === 'group' && hasMadeUpAddress(mark))
 
 const withWidth = (chart: TopLevelSpec): TopLevelSpec =>
   'width' in chart && chart.width === 'container'
@@ -67,34 +79,19 @@ function measureTexts(): void {
   }
 }
 
-/**
- * Loads what a chart refers to, from the web and from nowhere else. Data can come from a server that only this machine
- * reaches: after that there is no address that could pass it on, neither of a picture nor of a link.
- */
-class WebLoader {
-  readonly loader = vega.loader()
-  failure: unknown = null
-  private hasData = false
-
-  constructor() {
-    const { loader } = this
-    const sanitize = loader.sanitize.bind(loader)
-    const load = loader.load.bind(loader)
-    loader.sanitize = async (uri, options) => {
-      if (this.hasData && options.context === 'image')
-        throw new Error('A chart with loaded data has no pictures')
-      if (this.hasData && options.context === 'href') return { href: '' }
-      if (!/^https?:\/\//i.test(uri)) throw new Error(`Charts load from the web only, not ${uri}`)
-      return sanitize(uri, options)
-    }
-    loader.load = async (uri, options) => {
-      this.hasData = true
-      try {
-        return await load(uri, options)
-      } catch (error) {
-        this.failure ??= error
-        throw error
-      }
-    }
+/** The library would compile a function for each table, which the browser refuses here. */
+function readTable(text: string, { delimiter, header }: TableFormat): object[] {
+  const mark = delimiter.replace(/\W/g, '\\$&')
+  const cells = new RegExp(`(?:"((?:[^"]|"")*)"|([^${mark}\r\n]*))(${mark}|\r\n?|\n|$)`, 'gy')
+  const rows: string[][] = []
+  let row: string[] = []
+  for (const [, quoted, plain = '', end] of text.replace(/\r?\n$/, '').matchAll(cells)) {
+    row.push(quoted?.replaceAll('""', '"') ?? plain)
+    if (end === delimiter) continue
+    rows.push(row)
+    row = []
+    if (!end) break
   }
+  const names = header ?? rows.shift() ?? []
+  return rows.map((values) => Object.fromEntries(names.map((name, at) => [name, values[at] ?? ''])))
 }

@@ -1,6 +1,3 @@
-import type Prism from 'prismjs'
-import { highlighterFor } from './highlighter'
-
 /** A stretch of code in one colour. */
 export interface CodeRun {
   readonly length: number
@@ -14,13 +11,11 @@ export interface CodeLine {
   readonly runs: readonly CodeRun[]
 }
 
-/** A line as it was read. */
-interface ReadLine extends CodeLine {
+/** A line as the grammar of its language reads it. */
+export interface ReadLine extends CodeLine {
   /** Whether something that began before, such as a comment, goes on behind the line. */
   readonly isOpen: boolean
 }
-
-type Tokens = (string | Prism.Token)[]
 
 /** The lines of a text in no colour. */
 export const plainLines = (code: string): CodeLine[] =>
@@ -45,54 +40,8 @@ export const isSameLine = (a: CodeLine, b: CodeLine): boolean =>
     return other?.length === length && other.classes === classes
   })
 
-/** The lines of code in the colours of its language, whose grammar is loaded. */
-export function readLines(code: string, language: string): ReadLine[] {
-  const lines = new LineWriter()
-  const write = (content: Prism.TokenStream, around: string): void => {
-    if (typeof content === 'string') lines.add(content, around)
-    else if (Array.isArray(content)) for (const token of content) write(token, around)
-    else {
-      write(content.content, classesWithin(around, content))
-    }
-  }
-  for (const token of tokenize(code, language)) {
-    if (typeof token !== 'string') lines.holdOpen(token.length)
-    write(token, '')
-  }
-  return lines.end()
-}
-
-/** A long code has hundreds of thousands of runs, but few colours: equal ones share their string. */
-const knownClasses = new Map<string, Map<string, string>>()
-
-function classesWithin(around: string, { type, alias }: Prism.Token): string {
-  const key = alias ? [type, alias].flat().join(' ') : type
-  const within = knownClasses.get(around) ?? new Map<string, string>()
-  knownClasses.set(around, within)
-  const classes = within.get(key) ?? `${around && `${around}\n`}token ${key}`
-  within.set(key, classes)
-  return classes
-}
-
-/** Some grammars do a part of their work in hooks around the reading. */
-function tokenize(code: string, language: string): Tokens {
-  const highlighter = highlighterFor(language)
-  if (!highlighter) return [code]
-  const { prism, grammar } = highlighter
-  const environment: { code: string; language: string; grammar: Prism.Grammar; tokens: Tokens } = {
-    code,
-    language,
-    grammar,
-    tokens: [],
-  }
-  prism.hooks.run('before-tokenize', environment)
-  environment.tokens = prism.tokenize(environment.code, grammar)
-  prism.hooks.run('after-tokenize', environment)
-  return environment.tokens
-}
-
 /** Puts lines together from stretches of text that know nothing of them. */
-class LineWriter {
+export class LineWriter {
   private readonly lines: ReadLine[] = []
   private runs: { length: number; classes: string }[] = []
   private lineLength = 0

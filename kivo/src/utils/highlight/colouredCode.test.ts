@@ -1,17 +1,20 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { beforeAll, describe, expect, test } from 'vitest'
+import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { seededNumbers } from '../../testing/seededRandom'
-import { plainLines, readLines } from './codeLines'
+import { plainLines } from './codeLines'
 import { ColouredCode } from './colouredCode'
 import { loadHighlighter } from './highlighter'
+import { readLines } from './readLines'
 
 const source = readFileSync(createRequire(import.meta.url).resolve('prismjs'), 'utf8')
 
 beforeAll(loadHighlighter)
+afterEach(() => void vi.useRealTimers())
 
-function colourAll(code: ColouredCode, language = 'javascript'): void {
-  while (code.colour(language, code.lines.length));
+function colourAll(code: ColouredCode): void {
+  for (let step = code.nextStep(Infinity); step; step = code.nextStep(Infinity))
+    code.takeColours(step, readLines(step.code, 'javascript'))
 }
 
 const lengths = (lines: ColouredCode['lines']) => lines.map(({ length }) => length)
@@ -41,5 +44,20 @@ describe('colours', () => {
       colourAll(code)
       expect(withoutState(code.lines)).toEqual(before)
     }
+  })
+
+  test('that took too long are tried again after an edit, but not after each', () => {
+    vi.useFakeTimers()
+    const code = new ColouredCode('let a')
+    const step = code.nextStep(1)
+    code.replaceText('let ab')
+    if (step) code.takeColours(step, null)
+    expect(code.nextStep(1)).toBeNull()
+    code.replaceText('let abc')
+    expect(code.nextStep(1)).toBeNull()
+    vi.advanceTimersByTime(20_000)
+    expect(code.nextStep(1)).toBeNull()
+    code.replaceText('let abcd')
+    expect(code.nextStep(1)?.code).toBe('let abcd')
   })
 })

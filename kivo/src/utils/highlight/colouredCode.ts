@@ -1,13 +1,15 @@
 import { commonEnd, commonStart } from '../textDiff'
-import { type CodeLine, type CodeRun, isSameLine, plainLines, readLines, splitLines } from './codeLines'
+import { type CodeLine, type CodeRun, isSameLine, plainLines, type ReadLine, splitLines } from './codeLines'
 
 /** How far ahead code is read before its colours count: what begins in a line has to end there to be recognised. */
 const LOOKAHEAD = 100
-/** What is read in one step, which must be over before anybody notices. */
+/** What is read in one step. */
 const MOST_LINES = 400
 const MOST_CHARACTERS = 20_000
 /** How many lines lie at least between two places where reading can begin. */
 const STRIDE = 50
+/** Milliseconds after which code that has taken too long is tried again, once it has changed. */
+const PAUSE = 10_000
 
 /** Lines that have taken the place of others. */
 export interface LineChange {
@@ -16,9 +18,16 @@ export interface LineChange {
   readonly added: number
 }
 
+/** Some lines whose colours are to be read. */
+export interface ColourStep {
+  readonly code: string
+  readonly first: number
+  readonly count: number
+}
+
 /**
- * A text with the colours of its lines. An edit keeps the colours around it; they are read anew in short steps, from the
- * top down and only as far as they are wanted.
+ * A text with the colours of its lines, in one language. An edit keeps the colours around it; they are read anew in short
+ * steps, from the top down and only as far as they are wanted. Whoever holds it has each step read and hands back the colours.
  */
 export class ColouredCode {
   private colouredLines: CodeLine[]
@@ -26,6 +35,10 @@ export class ColouredCode {
   private starts: readonly number[] = [0]
   /** The last line that was asked for, and its offset: the next one is mostly behind it. */
   private found = { line: 0, offset: 0 }
+  /** The step that is being read, as long as it fits the text. */
+  private step: ColourStep | null = null
+  /** When a step has taken too long; null while code can be read. */
+  private stoppedAt: number | null = null
 
   constructor(public text: string) {
     this.colouredLines = plainLines(text)
@@ -86,27 +99,31 @@ export class ColouredCode {
     this.found = { line: 0, offset: 0 }
     this.colouredLines = [...lines.slice(0, first), ...added, ...lines.slice(next)]
     this.starts = this.starts.filter((line) => line === 0 || line + LOOKAHEAD <= first)
+    this.step = null
+    if (this.stoppedAt !== null && performance.now() > this.stoppedAt + PAUSE) this.stoppedAt = null
     return { first, removed: next - first, added: added.length }
   }
 
-  /** Has all lines read again, in another language. */
-  forgetColours(): void {
-    this.colouredLines = plainLines(this.text)
-    this.starts = [0]
-  }
-
-  /**
-   * Reads some of the lines before `end` that have to be read, and returns which of them look different now; null when
-   * there are none to read. The grammar of the language must be there.
-   */
-  colour(language: string, end: number): number[] | null {
+  /** Those of the lines before `end` that have to be read next; null when there are none. */
+  nextStep(end: number): ColourStep | null {
     const first = this.starts.at(-1) ?? 0
-    if (first >= Math.min(end, this.lines.length)) return null
+    if (this.stoppedAt !== null || first >= Math.min(end, this.lines.length)) return null
     const { count, length } = this.stepFrom(first, end + LOOKAHEAD)
     const start = this.offsetOf(first)
     // A line that is longer than a step keeps its colours.
-    const read = length > MOST_CHARACTERS ? [] : readLines(this.text.slice(start, start + length), language)
+    const code = length > MOST_CHARACTERS ? '' : this.text.slice(start, start + length)
+    this.step = { code, first, count }
+    return this.step
+  }
 
+  /**
+   * Takes over the lines of a step as they were read, unless the text has changed since, and returns which of them look
+   * different now. Null says that reading took too long: from there on the code keeps the colours that it has.
+   */
+  takeColours(step: ColourStep, read: readonly ReadLine[] | null): number[] {
+    if (!read) this.stoppedAt = performance.now()
+    if (!read || step !== this.step) return []
+    const { first, count } = step
     const isLast = first + count === this.lines.length
     let settled = isLast ? count : Math.max(count - LOOKAHEAD, Math.ceil(count / 2))
     while (settled > 1 && read[settled - 1]?.isOpen) settled--
@@ -116,7 +133,7 @@ export class ColouredCode {
     for (let line = STRIDE; line < settled; line++)
       if (first + line >= (starts.at(-1) ?? 0) + STRIDE && !read[line - 1]?.isOpen) starts.push(first + line)
     this.starts = [...starts, first + settled]
-    return this.takeColours(first, read.slice(0, settled))
+    return this.replaceLines(first, read.slice(0, settled))
   }
 
   /** The lines of one step, and their length. */
@@ -131,7 +148,7 @@ export class ColouredCode {
     return { count, length }
   }
 
-  private takeColours(first: number, read: readonly CodeLine[]): number[] {
+  private replaceLines(first: number, read: readonly CodeLine[]): number[] {
     const { colouredLines } = this
     return read.flatMap((line, index) => {
       const shown = colouredLines[first + index]

@@ -1,4 +1,4 @@
-/** The highlighter's grammars beside those that it starts with, by name: each a module of its own, fetched when it is needed. */
+/** The highlighter's grammars beside those that it starts with, by name: each a module of its own, run when it is needed. */
 export const GRAMMARS: Readonly<Record<string, () => Promise<unknown>>> = {
   abap: () => import('prismjs/components/prism-abap.js'),
   abnf: () => import('prismjs/components/prism-abnf.js'),

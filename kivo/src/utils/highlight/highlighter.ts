@@ -2,12 +2,11 @@ import type Prism from 'prismjs'
 
 let prism: typeof Prism | null = null
 
-/** A document without code does without the highlighter. */
 export async function loadHighlighter(): Promise<typeof Prism> {
   if (!prism) {
+    // By itself it would answer messages, and look for code in a page.
+    Object.assign(globalThis, { Prism: { manual: true, disableWorkerMessageHandler: true } })
     prism = (await import('prismjs')).default
-    // Otherwise it would look for code all over the page that loads it.
-    prism.manual = true
     // The modules of the grammars add to a highlighter that they look for in the global scope.
     Object.assign(globalThis, { Prism: prism })
   }

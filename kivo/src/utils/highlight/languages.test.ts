@@ -1,9 +1,9 @@
 import components from 'prismjs/components.js'
 import { expect, test } from 'vitest'
-import { readLines } from './codeLines'
 import { GRAMMARS } from './grammars'
 import { languageOfInfo } from './languages'
 import { isLanguageLoaded, loadLanguage } from './loadLanguage'
+import { readLines } from './readLines'
 import { searchLanguages } from './searchLanguages'
 
 test.each([

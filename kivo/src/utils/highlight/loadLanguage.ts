@@ -1,3 +1,4 @@
+import { GRAMMARS } from './grammars'
 import { highlighterFor, loadHighlighter } from './highlighter'
 import { requirementsOf, transformAliasToOrigin } from './languages'
 
@@ -9,16 +10,13 @@ interface LanguageStatus {
 
 const loads = new Map<string, Promise<void>>()
 
-/** A document without code does without them. */
-const loadHighlighting = () => Promise.all([loadHighlighter(), import('./grammars')])
-
 export const isLanguageLoaded = (language: string): boolean => highlighterFor(language) !== null
 
 /** Loads grammars by the names or aliases of their languages, with those that they build on. */
 export async function loadLanguage(names: string | readonly string[]): Promise<LanguageStatus[]> {
   if (Array.isArray(names) && names.length === 0)
     throw new Error('The first parameter should be a list of load languages or single language.')
-  await loadHighlighting()
+  await loadHighlighter()
   return Promise.all(
     transformAliasToOrigin([names].flat()).map(async (lang) => {
       if (requirementsOf(lang) === null) return { lang, status: 'noexist' }
@@ -41,7 +39,7 @@ function load(language: string): Promise<void> {
 }
 
 async function fetchGrammar(language: string): Promise<void> {
-  const [{ languages }, { GRAMMARS }] = await loadHighlighting()
+  const { languages } = await loadHighlighter()
   await Promise.all((requirementsOf(language) ?? []).map(load))
   await GRAMMARS[language]?.()
   // A percent sign behind a backslash is text.

@@ -1,6 +1,7 @@
 import { SerialQueue } from 'primitives'
 import { log } from '../log'
 import { getHash } from '../util'
+import script from './textHash.worker.ts?script'
 import { type DocumentText, editsBetween, isSameText, type Pieces } from './textPieces'
 
 /** From this many characters on, hashing a text would hold up a key. */
@@ -8,7 +9,8 @@ const LONG = 100_000
 
 /** A worker that keeps the long text that was hashed last, and is sent only what has changed in it. */
 class HashWorker {
-  readonly #worker = new Worker(new URL('./textHash.worker.ts', import.meta.url), { type: 'module' })
+  /** Started from a blob, it stands under the page's policy. One from a file would have none. */
+  readonly #worker = new Worker(URL.createObjectURL(new Blob([script])))
   #held: Pieces = []
   readonly #queue = new SerialQueue()
   #fail = (_error: Error) => {}

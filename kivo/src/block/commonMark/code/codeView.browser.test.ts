@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../../../kivo'
 import { openEditor, textWithCaret } from '../../../testing/editor'
+import { ENDLESS_CODE } from '../../../testing/endlessCode'
 import { TestPage } from '../../../testing/press'
 import { seededRandom } from '../../../testing/seededRandom'
 import { closersIn } from '../../writing/writing'
@@ -44,6 +45,16 @@ test('another language brings other colours', async () => {
   await userEvent.keyboard('{Backspace}{Backspace}text')
   await eventually(() => expect(tokens()).toEqual([]))
 })
+
+test.each(ENDLESS_CODE)(
+  '%s that would take for ever stays plain, and holds up nobody',
+  async (language, code) => {
+    const { element, tokens } = open(fenced(code, language) + fenced('let a'))
+    const [, other] = kivo.domNode.querySelectorAll('.pk-codeblock-content')
+    await eventually(() => expect(other?.querySelector('.token')?.textContent).toBe('let'))
+    expect([element.textContent, tokens()]).toEqual([code, []])
+  },
+)
 
 test('matches of a search are marked across colours, and nowhere else', async () => {
   const { element, tokens } = open(fenced('let a = 1\nlet b'))

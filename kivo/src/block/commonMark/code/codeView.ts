@@ -5,17 +5,16 @@ import { offsetAt, type PagePosition } from '../../../inline/pagePosition'
 import { caretPlace } from '../../../inline/renderer/caretPlace'
 import { element } from '../../../inline/renderer/element'
 import { NEAR } from '../../../page/groupBundles'
-import { ColouredCode, type LineChange } from '../../../utils/highlight/colouredCode'
-import { isLanguageLoaded, loadLanguage } from '../../../utils/highlight/loadLanguage'
+import { ColouredCode, type ColourStep, type LineChange } from '../../../utils/highlight/colouredCode'
+import { LANGUAGES } from '../../../utils/highlight/languages'
+import { readColours } from '../../../utils/highlight/readColours'
 import { namespace } from '../../../utils/logger'
 import { codeLineElement } from './codeLineElement'
 import { CodePiece, FAR_PIECE_LINES, type LineSource, numberLines, PIECE_LINES } from './codePiece'
 
 const log = namespace('codeblock:')
 
-/** Milliseconds that colouring a few lines can take. */
-const STEP = 8
-/** A page that is never idle, as while a long document opens, colours some lines after this many milliseconds. */
+/** A page that is never idle, as while a long document opens, shows colours after this many milliseconds. */
 const LONGEST_WAIT = 50
 
 /** In pixels, of a small font. */
@@ -32,13 +31,13 @@ interface Lines {
  * which the browser skips those out of sight, and the colours come when there is time for them.
  */
 export class CodeView implements LineSource {
-  private readonly code = new ColouredCode('')
+  private code = new ColouredCode('')
   private pieces: readonly CodePiece[] = []
   private highlights: readonly SearchHighlight[] = []
   private language = ''
   /** The empty line behind a last line feed. */
   private readonly lastLine = element('span', `pk-code-line ${CLASS_NAMES.PK_TRAILING_BREAK}`)
-  private task = 0
+  private isColouring = false
   /** How many lines are drawn at once: few of code that comes into view, as the window may end there. */
   private drawnAtOnce = PIECE_LINES + 1
   /** Lines in which the browser has typed: their letters may be in elements of another colour. */
@@ -61,18 +60,16 @@ export class CodeView implements LineSource {
     const isMarked = highlights.length + this.highlights.length > 0
     const looksDifferent = this.pieces.length > 0 && (isMarked || language !== this.language)
     this.highlights = highlights
-    if (language !== this.language) this.changeLanguage(language)
+    if (language !== this.language) this.code = new ColouredCode(this.code.text)
+    this.language = language
     if (text !== this.code.text) {
-      const change = this.code.replaceText(text)
-      // Code that comes into view has the colours of its first lines from the first frame.
-      if (this.pieces.length === 0 && isLanguageLoaded(language)) this.code.colour(language, this.drawnAtOnce)
-      this.placeLines(change)
+      this.placeLines(this.code.replaceText(text))
       this.drawnAtOnce = linesNearTop()
     }
     if (looksDifferent) for (const piece of this.pieces) if (piece.isNear) piece.redraw()
     const active = highlights.find((match) => match.active)
     if (active) this.drawPieceAt(active.start)
-    this.colourWhenIdle()
+    this.colour()
   }
 
   /** Out of sight, matches have no marks; that of the active one has to be there, since the page is scrolled to it. */
@@ -201,16 +198,6 @@ export class CodeView implements LineSource {
     numberLines([this.lastLine], line)
   }
 
-  private changeLanguage(language: string): void {
-    this.language = language
-    this.code.forgetColours()
-    if (!isLanguageLoaded(language))
-      loadLanguage(language).then(
-        () => this.colourWhenIdle(),
-        (error) => log.warn(`The grammar for ${language} could not be loaded:`, error),
-      )
-  }
-
   private move(piece: CodePiece, isNear: boolean): void {
     const selection = document.getSelection()
     const holdsSelection = [selection?.anchorNode, selection?.focusNode].some(
@@ -227,42 +214,51 @@ export class CodeView implements LineSource {
     } else {
       piece.redraw()
     }
-    this.colourWhenIdle()
+    this.colour()
   }
 
-  private colourWhenIdle(): void {
-    const colourSome = (deadline: IdleDeadline): void => {
-      this.task = 0
-      while (this.colour()) {
-        if (deadline.timeRemaining() > STEP) continue
-        this.colourWhenIdle()
-        break
-      }
+  /** Has the lines near the window read step by step, and shows their colours when the page has time. */
+  private async colour(): Promise<void> {
+    if (this.isColouring) return
+    this.isColouring = true
+    try {
+      let step = this.nextStep()
+      do {
+        const { code, language } = this
+        const read = step && (await readColours(step.code, language))
+        await new Promise((resolve) => requestIdleCallback(resolve, { timeout: LONGEST_WAIT }))
+        if (this.isComposing() || !this.content.isConnected) return
+        const changed = step ? code.takeColours(step, read) : []
+        step = this.nextStep()
+        this.redrawLines(step ? changed : [...changed, ...this.takeTypedLines()])
+      } while (step)
+    } catch (error) {
+      log.warn(`Code in ${this.language} could not be coloured:`, error)
+    } finally {
+      this.isColouring = false
     }
-    this.task ||= requestIdleCallback(colourSome, { timeout: LONGEST_WAIT })
   }
 
-  /** Colours some of the lines near the window; false when there are none left. */
-  private colour(): boolean {
-    if (this.isComposing() || !this.content.isConnected) return false
-    const near = this.pieces.filter((piece) => piece.isNear)
-    const coloured = isLanguageLoaded(this.language)
-      ? this.code.colour(this.language, near.at(-1)?.end ?? 0)
-      : null
-    const changed = coloured ?? this.takeTypedLines(near)
-    for (const piece of near) {
-      const lines = changed.filter((line) => line >= piece.first && line < piece.end)
+  private nextStep(): ColourStep | null {
+    const end = this.pieces.findLast((piece) => piece.isNear)?.end ?? 0
+    return LANGUAGES.has(this.language) ? this.code.nextStep(end) : null
+  }
+
+  private redrawLines(changed: readonly number[]): void {
+    for (const piece of this.pieces) {
+      const lines = piece.isNear ? changed.filter((line) => line >= piece.first && line < piece.end) : []
       if (lines.length > 0) keepSelection(piece.element, () => piece.redrawLines(lines))
     }
-    return coloured !== null
   }
 
   /** The numbers of the lines in which the browser has typed. */
-  private takeTypedLines(pieces: readonly CodePiece[]): number[] {
-    const lines = pieces.flatMap((piece) =>
-      [...piece.element.children].flatMap((line, index) =>
-        this.typedLines.has(line) ? [piece.first + index] : [],
-      ),
+  private takeTypedLines(): number[] {
+    const lines = this.pieces.flatMap((piece) =>
+      piece.isNear
+        ? [...piece.element.children].flatMap((line, index) =>
+            this.typedLines.has(line) ? [piece.first + index] : [],
+          )
+        : [],
     )
     this.typedLines.clear()
     return lines

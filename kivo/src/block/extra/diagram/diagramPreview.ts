@@ -97,22 +97,9 @@ export class DiagramPreview extends Preview {
   }
 }
 
-/** Draws in a place of its own: where the preview is out of sight, nothing could be measured. */
 async function draw(type: DiagramType, code: string, options: DiagramOptions): Promise<readonly Node[]> {
-  const stage = document.body.appendChild(document.createElement('div'))
-  stage.ariaHidden = 'true'
-  Object.assign(stage.style, {
-    position: 'fixed',
-    left: '-9999px',
-    top: '0',
-    width: '800px',
-    contain: 'paint',
-  })
-  try {
-    const { mermaidTheme, vegaTheme, plantumlServer, sequenceTheme } = options
-    await renderDiagram({ type, code, target: stage, mermaidTheme, vegaTheme, plantumlServer, sequenceTheme })
-    return [...stage.childNodes]
-  } finally {
-    stage.remove()
-  }
+  const target = document.createElement('div')
+  const { mermaidTheme, vegaTheme, plantumlServer, sequenceTheme } = options
+  await renderDiagram({ type, code, target, mermaidTheme, vegaTheme, plantumlServer, sequenceTheme })
+  return [...target.childNodes]
 }

@@ -1,4 +1,5 @@
-import { LINE_DRAWING } from '../lineDrawing'
+import { escapeHTML } from '../../escape'
+import { measureLine, writeElement } from '../svgText'
 import {
   type Arrow,
   type Frame,
@@ -11,45 +12,32 @@ import {
 import { parseSequence } from './parseSequence'
 import { type SequenceTheme, sequenceTheme } from './sequenceThemes'
 
-const SVG = 'http://www.w3.org/2000/svg'
 const HEAD = 9
 
-/** Draws a sequence diagram. Nothing in it has an id, so that any number of them can stand on a page. */
-export function drawSequence(source: string, themeName = 'hand'): SVGElement {
+/** Draws a sequence diagram, and returns its markup. */
+export function drawSequence(source: string, themeName = 'hand'): string {
   const diagram = parseSequence(source)
   const theme = sequenceTheme(themeName)
-  const canvas = document.createElement('canvas').getContext('2d')
-  if (canvas) canvas.font = theme.font
-  const layout = layoutSequence(diagram, (line) => canvas?.measureText(line).width ?? 8 * line.length)
+  const layout = layoutSequence(diagram, (line) => measureLine(line, theme.font).width)
   return new SequenceDrawing(theme).draw(layout)
 }
 
 class SequenceDrawing {
   constructor(private readonly theme: SequenceTheme) {}
 
-  draw({ width, height, title, participants, lifelines, arrows, notes }: SequenceLayout): SVGElement {
-    const svg = shape('svg', {
-      width,
-      height,
-      viewBox: `0 0 ${width} ${height}`,
-      class: LINE_DRAWING,
-      style: `font: ${this.theme.font}`,
-    })
-    if (title) {
-      const name = shape('title', {})
-      name.textContent = title.text
-      svg.append(name, this.text(title, 'bold'))
-    }
-    svg.append(
+  draw({ width, height, title, participants, lifelines, arrows, notes }: SequenceLayout): string {
+    const parts = [
+      ...(title ? [writeElement('title', {}, escapeHTML(title.text)), this.text(title, 'bold')] : []),
       ...lifelines.map((points) => this.line(points)),
       ...participants.flatMap((frame) => this.frame(frame)),
       ...arrows.flatMap((arrow) => this.arrow(arrow)),
       ...notes.flatMap((frame) => this.frame(frame)),
-    )
-    return svg
+    ]
+    const viewBox = `0 0 ${width} ${height}`
+    return writeElement('svg', { width, height, viewBox, style: `font: ${this.theme.font}` }, parts.join(''))
   }
 
-  private frame({ x, y, width, height, label }: Frame): SVGElement[] {
+  private frame({ x, y, width, height, label }: Frame): string[] {
     const [right, bottom] = [x + width, y + height]
     const corners: Point[] = [
       [x, y],
@@ -61,12 +49,12 @@ class SequenceDrawing {
     return [this.line(corners, { fill: '#ffffff' }), this.text(label)]
   }
 
-  private arrow({ points, isDashed, head, label }: Arrow): SVGElement[] {
+  private arrow({ points, isDashed, head, label }: Arrow): string[] {
     const line = this.line(points, isDashed ? { 'stroke-dasharray': '6 3' } : {})
     return [line, ...this.head(points, head), this.text(label)]
   }
 
-  private head(points: readonly Point[], head: Arrow['head']): SVGElement[] {
+  private head(points: readonly Point[], head: Arrow['head']): string[] {
     const [[beforeX] = [0], [x, y] = [0, 0]] = points.slice(-2)
     const back = x > beforeX ? x - HEAD : x + HEAD
     const corners: Point[] = [
@@ -76,11 +64,13 @@ class SequenceDrawing {
     ]
     if (head === 'none') return []
     if (head === 'open') return [this.line(corners)]
-    return [shape('path', { d: `M${corners.map((corner) => corner.join()).join('L')}Z`, fill: '#000000' })]
+    return [
+      writeElement('path', { d: `M${corners.map((corner) => corner.join()).join('L')}Z`, fill: '#000000' }),
+    ]
   }
 
-  private line(points: readonly Point[], attributes: Record<string, string> = {}): SVGElement {
-    return shape('path', {
+  private line(points: readonly Point[], attributes: Record<string, string> = {}): string {
+    return writeElement('path', {
       d: this.theme.path(points),
       fill: 'none',
       stroke: '#000000',
@@ -89,19 +79,15 @@ class SequenceDrawing {
     })
   }
 
-  private text({ text, x, y }: Label, weight = 'normal'): SVGElement {
-    const label = shape('text', { fill: '#000000', 'font-weight': weight, 'text-anchor': 'middle' })
-    for (const [index, line] of text.split('\n').entries()) {
-      const span = shape('tspan', { x, y: y + index * LINE_HEIGHT, 'dominant-baseline': 'central' })
-      span.textContent = line
-      label.append(span)
-    }
-    return label
+  private text({ text, x, y }: Label, weight = 'normal'): string {
+    const lines = text.split('\n').map((line, index) => {
+      const place = { x, y: y + index * LINE_HEIGHT, 'dominant-baseline': 'central' }
+      return writeElement('tspan', place, escapeHTML(line))
+    })
+    return writeElement(
+      'text',
+      { fill: '#000000', 'font-weight': weight, 'text-anchor': 'middle' },
+      lines.join(''),
+    )
   }
-}
-
-function shape(name: string, attributes: Readonly<Record<string, string | number>>): SVGElement {
-  const made = document.createElementNS(SVG, name)
-  for (const [attribute, value] of Object.entries(attributes)) made.setAttribute(attribute, String(value))
-  return made
 }

@@ -162,8 +162,6 @@ function inlineComputedStyles(live: SVGElement, copy: SVGElement): void {
   if (originals.length > MAX_STYLED_ELEMENTS) return
   const copies = [copy, ...copy.querySelectorAll('*')]
   for (const [index, original] of originals.entries()) {
-    // A shape that others use takes its colours from them.
-    if (original.matches('defs > :not(marker)')) continue
     const computed = getComputedStyle(original)
     const own = original.getAttribute('style')?.trimEnd().replace(/;$/, '')
     const declarations = INLINED_PROPERTIES.map((name) => {

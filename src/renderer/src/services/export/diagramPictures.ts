@@ -21,12 +21,14 @@ export async function drawDiagramPictures(
     if (diagram.type === 'plantuml' && !fromServer.has(diagram.code))
       fromServer.set(diagram.code, draw(diagram))
 
-  for (const diagram of diagrams) {
+  // Each drawing starts a worker of its own: one after the other, they would take many times as long.
+  const insert = async (diagram: (typeof diagrams)[number]): Promise<void> => {
     const drawn = await (diagram.type === 'plantuml' ? fromServer.get(diagram.code) : draw(diagram))
-    if (!drawn) continue
+    if (!drawn) return
     const picture = article.ownerDocument.createElement('img')
     picture.src = `data:image/png;base64,${drawn.png.toBase64()}`
     if (drawn.width) picture.width = drawn.width
     diagram.element.replaceWith(picture)
   }
+  await Promise.all(diagrams.map(insert))
 }
