@@ -48,8 +48,8 @@ export interface Dialogs {
   /** The chosen paths; empty when the user cancelled. */
   showOpen(window: DesktopWindow | null, box: OpenBox): Promise<readonly string[]>
   /**
-   * Resolves to the typed or chosen path, with `extension` added, or to null when the user cancelled. Asks before an
-   * existing file is replaced.
+   * Resolves to the typed or chosen path, with `extension` added, or to null when the user cancelled. Without `extension`, a
+   * new name that has no ending gets that of `defaultPath`. Asks before an existing file is replaced.
    */
   showSave(window: DesktopWindow | null, box: SaveBox): Promise<string | null>
   /**

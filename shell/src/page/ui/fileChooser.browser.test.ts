@@ -131,6 +131,18 @@ describe('the file chooser', () => {
       ['/notes/new.md'],
     ],
     [
+      'gives a bare name the offered ending',
+      box('save', 'z.md'),
+      ['{Control>}a{/Control}Dr. No 1.2{Enter}'],
+      ['/notes/Dr. No 1.2.md'],
+    ],
+    [
+      'keeps another ending',
+      box('save', 'z.md'),
+      ['{Control>}a{/Control}new.tex{Enter}'],
+      ['/notes/new.tex'],
+    ],
+    [
       'asks before it gives an existing file',
       box('save', 'a.md'),
       ['{Enter}', READING, '{ArrowRight}{Enter}'],

@@ -30,6 +30,9 @@ const PLACE_ICONS: Readonly<Record<Place['kind'], string>> = {
   disk: 'M2 9.5 4 3h8l2 6.5V13H2zM2 9.5h12M11.5 11.3v.1',
 }
 
+/** A number or a blank behind the dot belongs to the name, as in "Version 1.2" and "Dr. Brown". */
+const ENDING = /\.\p{L}[^\s./\\]*\s*$/u
+
 interface ChosenFiles {
   readonly paths: readonly string[]
   /** The folder that was shown last. */
@@ -187,8 +190,7 @@ export class FileChooser {
     if (this.#nameField) {
       this.#setName(start.name)
       this.#nameField.input.focus()
-      const dot = start.name.lastIndexOf('.')
-      this.#nameField.input.setSelectionRange(0, dot > 0 ? dot : start.name.length)
+      this.#nameField.input.setSelectionRange(0, start.name.length - this.#offeredEnding.length)
     } else {
       this.#list.element.focus()
     }
@@ -277,12 +279,16 @@ export class FileChooser {
     this.#updateConfirm()
   }
 
+  get #offeredEnding(): string {
+    // The first dot of a hidden file begins its name.
+    return ENDING.exec(this.box.start.name.slice(1))?.[0] ?? ''
+  }
+
   /** The offered name was typed over up to its ending. That goes when the new name has one of its own. */
   #dropOldEnding(): void {
     const input = this.#nameField?.input
-    const { name } = this.box.start
-    const ending = name.slice(name.lastIndexOf('.'))
-    if (!input || !name.includes('.', 1) || !input.value.endsWith(ending)) return
+    const ending = this.#offeredEnding
+    if (!input || !ending || !input.value.endsWith(ending)) return
     const typed = input.value.slice(0, -ending.length)
     const endings = [ending, ...(this.#filter?.extensions ?? []).map((extension) => `.${extension}`)]
     const hasEnding = endings.some((other) => typed.toLowerCase().endsWith(other.toLowerCase()))
@@ -327,7 +333,8 @@ export class FileChooser {
 
   async #save(name: string): Promise<void> {
     const { path, kind, folderExists } = await this.access.interpret(name, this.#folder)
-    const { extension } = this.box
+    const isBare = kind === 'missing' && !ENDING.test(name)
+    const extension = this.box.extension || (isBare ? this.#offeredEnding : '')
     if (kind === 'folder') {
       this.#setName('')
       await this.#openFolder(path)
