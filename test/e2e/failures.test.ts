@@ -185,8 +185,10 @@ describe.runIf(canShowWindows)('a window', () => {
     ['hangs', hangAndClose],
     ['hangs, and with it its close button', hangAndClickClose],
     ['has crashed', crash],
-  ])('is saved and closed though its page %s', async (_, kill) => {
+  ])('is saved and closed though its page %s, at the second attempt', async (_, kill) => {
     await kill(await startAndType())
+    await answer('Tab', 'Return')
+    await answer('Escape')
     await answer('Tab', 'Return')
     await answer('Return')
     expect(await application.ended).toBe(0)

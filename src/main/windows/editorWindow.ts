@@ -238,7 +238,11 @@ export class EditorWindow extends BaseWindow {
   async #askAboutPage(window: DesktopWindow, silence?: AbortSignal): Promise<void> {
     const answer = await askAboutDeadPage(this.services.desktop, window, silence)
     if (this.nativeWindow !== window) return
-    if (answer === 'close') this.#ask((sessionHost) => sessionHost.closeWindow(this, { withoutPage: true }))
+    if (answer === 'close') {
+      await this.#ask((sessionHost) => sessionHost.closeWindow(this, { withoutPage: true }))
+      // Whoever cancels that has the same dead page as before.
+      if (this.nativeWindow === window && !silence?.aborted) await this.#askAboutPage(window, silence)
+    }
     if (answer === 'reloadEmpty') this.#ask((sessionHost) => sessionHost.reloadEmpty(this.sessionStateId))
     if (answer === 'reload') this.reload()
   }
