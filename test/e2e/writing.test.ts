@@ -118,6 +118,15 @@ test('a file that changes on disk replaces saved text, and asks before it replac
   await page.keyboard.press('Control+End')
   await page.keyboard.type(' and on')
   await shows(page, 'elsewhere again and on')
+  await page.keyboard.press('Control+s')
+  await isTitled(page, 'notes.md')
+  await page.keyboard.type(' and on')
+  // What was taken over before the save is news after it.
+  writeFileSync(file, 'elsewhere again\n')
+  await page.waitForSelector('.editor-notifications')
+  await page.keyboard.press('Control+s')
+  await asks(page)
+  expect(written()).toBe('elsewhere again\n')
 })
 
 test('input acts in its order, also while the main process stands still', async () => {

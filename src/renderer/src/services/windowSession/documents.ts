@@ -155,6 +155,7 @@ export class SessionDocuments {
         ({ exclusiveType }) => !ENDED_BY_SAVE.includes(exclusiveType),
       )
       tab.lastSavedMarkdown = savedMarkdown
+      tab.acceptedDiskSha256 = undefined
       tab.isSaved =
         withoutPlaceholders(tab.text).markdown === savedMarkdown &&
         formatKey(getOptionsFromState(tab)) === formatKey(savedFormat)
