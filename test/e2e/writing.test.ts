@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { choose } from './shellControls'
 import { Application, isStored, markedTitle } from './startApplication'
 
 let folder: string
@@ -79,6 +80,27 @@ test('closing an unsaved document asks', async () => {
     await page.keyboard.press(key)
     await eventually(() => markedTitle(page)).toContain(title)
     await eventually(written).toBe(text)
+  }
+})
+
+test('while it is asked whether to save a document, Auto Save waits', async () => {
+  mkdirSync(join(folder, 'user'))
+  const preferences = { autoSave: true, autoSaveDelay: 1000 }
+  writeFileSync(join(folder, 'user', 'preferences.json'), JSON.stringify(preferences))
+  const page = await open(file)
+  await page.keyboard.press('Control+End')
+  for (const [typed, answer, title, before, after] of [
+    [' two', 'Cancel', 'notes.md - Quirelle', '# Notes\n\none\n', '# Notes\n\none two\n'],
+    [' three', "Don't Save", 'Quirelle', '# Notes\n\none two\n', '# Notes\n\none two\n'],
+  ] as const) {
+    await page.keyboard.type(typed)
+    await page.keyboard.press('Control+w')
+    await asks(page)
+    await page.waitForTimeout(2 * preferences.autoSaveDelay)
+    expect(written()).toBe(before)
+    await choose(page, 'button', answer)
+    await eventually(() => markedTitle(page)).toBe(title)
+    expect(written()).toBe(after)
   }
 })
 

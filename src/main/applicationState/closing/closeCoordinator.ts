@@ -38,6 +38,11 @@ export class CloseCoordinator {
 
   constructor(private readonly ports: ClosePorts) {}
 
+  /** The close that is under way. */
+  get running(): Promise<void> | null {
+    return this.#running
+  }
+
   async closeWindow(windowId: string): Promise<void> {
     if (!windowId) throw new Error('Window identity is required')
     await this.#requestClose(windowId)

@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { describe, expect, test, vi } from 'vitest'
+import { documentWrites } from '../documents/writeCoordinator'
 import { ApplicationStateStore } from '../storage/stores'
 import { eventually, firstTab, note, pathOf, read, start, type, user } from '../testing/user'
 
@@ -35,6 +36,68 @@ describe('closing', () => {
       expect.objectContaining({ status: 'saved' }),
       'typed',
     ])
+  })
+
+  test('a window waits for a save that has begun during another one', async () => {
+    const { app, page } = await start(note('a.md', 'a'), note('b.md', 'b'))
+    for (const tab of page.tabs) await type(page, 'typed', tab)
+    const [first, second] = page.tabs.map(({ id }) => id)
+    const { write } = documentWrites
+    const goOn: (() => void)[] = []
+    vi.spyOn(documentWrites, 'write').mockImplementation(async (...save) => {
+      await new Promise<void>((resolve) => goOn.push(resolve))
+      return write.apply(documentWrites, save)
+    })
+    void page.save(first ?? '')
+    await eventually(() => expect(goOn).toHaveLength(1))
+    const closed = app.accessor.sessionHost.closeWindow(app.editorOf(page))
+    await wait(50)
+    void page.save(second ?? '')
+    await eventually(() => expect(goOn).toHaveLength(2))
+    for (const end of goOn) {
+      end()
+      await wait(50)
+    }
+    await closed
+    expect([user.asked, read('b.md')]).toEqual([[], 'typed'])
+  })
+
+  test.each([
+    ['a tab', 'canceled', 'auto-save', 2, 'typed'],
+    ['a tab', 'closed', 'save', 1, 'old'],
+    ['the application', 'canceled', 'auto-save', 2, 'typed'],
+    ['the application', 'closed', 'auto-save', 1, 'old'],
+  ] as const)('nothing else saves what %s asks about until it is %s', async (what, _, kind, button, text) => {
+    const { app, page } = await start(note('a.md', 'old'))
+    await type(page, 'typed')
+    app.openWindow()
+    const other = (await app.loaded())[1] ?? expect.unreachable()
+    await type(other, 'typed')
+    let answer = (_: number) => {}
+    const last = new Promise<number>((resolve) => (answer = resolve))
+    user.answers = what === 'a tab' ? [last] : [1, last]
+    if (what === 'a tab') void page.close([firstTab(page).id])
+    else app.desktop.quit()
+    await eventually(() => expect(user.answers).toEqual([]))
+    const saved = page.save(firstTab(page).id, kind)
+    await Promise.race([saved, wait(300)])
+    expect(read('a.md')).toBe('old')
+    answer(button)
+    if (button === 2) await saved
+    else await eventually(() => expect(app.desktop.hasQuit || page.tabs.length === 0).toBe(true))
+    expect(read('a.md')).toBe(text)
+  })
+
+  test('who saves after "Don\'t Save" has thought better of it', async () => {
+    const { app, page } = await start(note('a.md', 'old'))
+    await type(page, 'typed')
+    app.openWindow()
+    await type((await app.loaded())[1] ?? expect.unreachable(), 'typed')
+    user.answers = [1, new Promise(() => {})]
+    app.desktop.quit()
+    await eventually(() => expect(user.answers).toEqual([]))
+    await page.save(firstTab(page).id)
+    expect(read('a.md')).toBe('typed')
   })
 
   test('is cancelled by text that was typed after the decision', async () => {

@@ -19,7 +19,7 @@ import { type CloseChoice, CloseCoordinator, type CommitOutcome } from './closeC
 /** Closes tabs and windows, and quits. Unsaved text goes only when the user gave up exactly that text. */
 export class SessionClosing {
   readonly #coordinator: CloseCoordinator
-  readonly #closingTabs = new Set<ManagedWindow>()
+  readonly #closingTabs = new Map<ManagedWindow, Promise<CloseDocumentsResult>>()
   #isQuitAllowed = false
   #quitting: Promise<void> | null = null
 
@@ -77,11 +77,12 @@ export class SessionClosing {
   /** Closes tabs, in each window one request at a time. */
   async closeDocuments(window: ManagedWindow, ids: readonly string[]): Promise<CloseDocumentsResult> {
     if (this.#closingTabs.has(window)) return { status: 'canceled' }
-    this.#closingTabs.add(window)
+    const closing = withFailureTitle(t('session.closeFailed'), () =>
+      this.#closeDocuments(window, new Set(ids)),
+    )
+    this.#closingTabs.set(window, closing)
     try {
-      return await withFailureTitle(t('session.closeFailed'), () =>
-        this.#closeDocuments(window, new Set(ids)),
-      )
+      return await closing
     } catch (error) {
       this.host.report(error, window.id)
       return { status: 'failed' }
@@ -133,6 +134,8 @@ export class SessionClosing {
     const window = this.host.window(windowId)
     // A quit asks in every window, also in one that nobody sees.
     window.editor.bringToFront()
+    window.closing = Promise.allSettled([this.#closingTabs.get(window), this.#coordinator.running])
+    window.isAsking = true
     const { button } = await this.host.services.desktop.dialogs.showMessage(window.dialogParent, {
       type: 'warning',
       message: t('dialog.saveChanges'),
@@ -145,6 +148,7 @@ export class SessionClosing {
       defaultButton: 0,
       cancelButton: 2,
     })
+    window.isAsking = false
     return (['save', 'discard'] as const)[button] ?? 'cancel'
   }
 
@@ -173,9 +177,12 @@ export class SessionClosing {
    * a save, or whatever else, is asking the user something there: that comes first.
    */
   async #settle(window: ManagedWindow): Promise<WindowSnapshot | null> {
-    const saved = this.checkpoints
-      .request(window)
-      .then(({ documents }) => this.host.service.settlePendingSaves(documents.map(({ id }) => id)))
+    const { service } = this.host
+    const saved = this.checkpoints.request(window).then(async ({ documents }) => {
+      const ids = documents.map(({ id }) => id)
+      // Others may begin meanwhile.
+      while (ids.some((id) => service.hasPendingSave(id))) await service.settlePendingSaves(ids)
+    })
     return (await this.#endsUnasked(saved, window)) ? this.host.snapshot(window.id) : null
   }
 

@@ -21,17 +21,20 @@ export class DocumentSaving {
   }
 
   /**
-   * `allowReadOnly` is for closing, where the user was asked about documents in reading mode too. While the disk does not
-   * respond the save counts as failed. It goes on by itself, and so does the next one, with the text of that moment.
+   * `isClosing` when the user was asked, also about documents in reading mode. While the disk does not respond the save
+   * counts as failed. It goes on by itself, and so does the next one, with the text of that moment.
    */
   async saveDocument(
     window: ManagedWindow,
     documentId: string,
     kind: SaveKind = 'save',
-    allowReadOnly = false,
+    isClosing = false,
   ): Promise<DocumentSaveResult> {
+    await documentWrites.moved(window.nativeWindow.id, documentId)
+    // "Don't Save" leaves the file as it is, unless the user saves it after that answer.
+    if (!isClosing && (window.isAsking || kind === 'auto-save')) await window.closing
     const document = this.#find(window, documentId)
-    if (!document || (document.readOnly && !allowReadOnly)) return { status: 'failed' }
+    if (!document || (document.readOnly && !isClosing)) return { status: 'failed' }
     const reportSilence = async (): Promise<DocumentSaveResult> => {
       await this.#showFailure(window, document, t('fileFailure.diskSilent'))
       return { status: 'failed' }
@@ -56,7 +59,6 @@ export class DocumentSaving {
     const { id } = document
     const owner = window.nativeWindow.id
     if (document.readOnly) await documentWrites.setReadOnly(owner, id, false)
-    await documentWrites.moved(owner, id)
     try {
       return await this.#save(window, document, kind, silence)
     } catch (error) {

@@ -20,6 +20,10 @@ export class ManagedWindow {
   isInitialized = false
   /** The page hangs, and the user closes the window without it. Holds until the page responds again. */
   isPageGivenUp = false
+  /** The user is asked whether to save documents of the window. */
+  isAsking = false
+  /** The close that has asked this last. */
+  closing: Promise<unknown> = Promise.resolve()
   /** What the page has sent since its checkpoints. */
   drafts: readonly Draft[] = []
   /** The page is about to get a new context; until then it must not learn that its old one is invalid. */
