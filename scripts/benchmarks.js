@@ -33,7 +33,7 @@ async function runBenchmark(file) {
     await build({
       input: join(folder, file),
       platform: 'node',
-      external: (id) => !/^[./#]/.test(id) && !/^(kivo|shell|primitives)(\/|$)/.test(id),
+      external: (id) => !/^[./#]/.test(id) && !/^(kivo|shell|@quirelle)(\/|$)/.test(id),
       logLevel: 'warn',
       output: { dir: output, format: 'esm', entryFileNames: 'bench.js' },
     })

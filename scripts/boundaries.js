@@ -4,8 +4,12 @@ import { join, posix } from 'node:path'
 
 const root = join(import.meta.dirname, '..')
 
-/** What each area may import of the others; itself, `primitives` and packages from the registry are always allowed. */
+/** These import none of the others, which all may import them. */
+const OPEN_TO_ALL = ['drawings', 'primitives']
+
+/** What each area may import of the others. Itself and packages from the registry are always allowed. */
 const MAY_IMPORT = {
+  drawings: [],
   primitives: [],
   kivo: [],
   shell: [],
@@ -127,7 +131,7 @@ function importsOf(path) {
     const specifier = groups.from ?? groups.bare
     const target = specifier.startsWith('.')
       ? posix.join(posix.dirname(path), specifier)
-      : specifier.replace(/^#common\//, 'src/common/')
+      : specifier.replace(/^#common\//, 'src/common/').replace(/^@quirelle\//, '')
     return { target, loadsFirst: !groups.type && !groups.later, isType: Boolean(groups.type) }
   })
 }
@@ -141,7 +145,7 @@ function mayImport(path, target) {
   const targetArea = areaOf(target)
   const isTest = isTestCode(path)
   if (!area || !targetArea) return isTest || !target.startsWith('test/')
-  if (targetArea === 'primitives') return true
+  if (OPEN_TO_ALL.includes(targetArea) && !OPEN_TO_ALL.includes(area)) return true
   if (isWithin(path, UTILS) && !isTest) return UTILS_MAY_IMPORT.some((folder) => isWithin(target, folder))
   return (
     targetArea === area ||

@@ -11,7 +11,7 @@ const SOURCES = {
   main: ['src/main', 'src/common', 'shell/src', 'kivo/src', 'static'],
   pages: ['src/renderer', 'src/common', 'kivo/src', 'static'],
 }
-const ALWAYS = ['scripts', 'primitives/src', 'package-lock.json']
+const ALWAYS = ['scripts', 'drawings/src', 'primitives/src', 'package-lock.json']
 
 /** @typedef {{ name: string, fingerprint: string }} ChangedTarget */
 

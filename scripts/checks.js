@@ -11,6 +11,7 @@ const bin = (/** @type {string} */ name) => join(root, 'node_modules', '.bin', n
 const PROJECTS = [
   'scripts',
   'primitives',
+  'drawings',
   'kivo',
   'shell',
   'shell/src/page',
@@ -98,7 +99,7 @@ function filesWith(names) {
   if (names.length === 0) return []
   const isTestWithName = (/** @type {string} */ file) =>
     file.endsWith('.test.ts') && names.some((name) => readFileSync(join(root, file), 'utf8').includes(name))
-  return ['kivo/src', 'primitives/src', 'shell', 'src', 'test'].flatMap((folder) =>
+  return ['drawings/src', 'kivo/src', 'primitives/src', 'shell', 'src', 'test'].flatMap((folder) =>
     readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
       .map((file) => join(folder, file))
       .filter(isTestWithName),

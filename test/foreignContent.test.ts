@@ -1,4 +1,4 @@
-import { isEndlessFile } from 'primitives/endlessPicture'
+import { isEndlessFile } from '@quirelle/drawings'
 import { expect, test, vi } from 'vitest'
 import type { Element } from '#common/pandocTree'
 import { transformFootnotes } from '../kivo/src/export/footnotes'

@@ -1,6 +1,6 @@
 import { readFile, stat } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
-import { isEndlessFile } from 'primitives/endlessPicture'
+import { isEndlessFile } from '@quirelle/drawings'
 import {
   completePath,
   createFolder,

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path'
-import { errorMessage, TypedEmitter } from 'primitives'
+import { errorMessage, TypedEmitter } from '@quirelle/primitives'
 import manifest from '../package.json'
 import { installedRelease } from './browser/installedRelease'
 import { type RunningBrowser, startRunningBrowser } from './browser/runningBrowser'

@@ -1,4 +1,4 @@
-import { shownName } from 'primitives'
+import { shownName } from '@quirelle/primitives'
 import type english from '../../static/locales/en.json'
 
 /** The dotted keys of all texts in a catalogue. */

@@ -1,4 +1,4 @@
-import { TypedEmitter } from 'primitives'
+import { TypedEmitter } from '@quirelle/primitives'
 import type { DesktopWindow } from 'shell'
 import type { GuidePage } from '#common/addresses'
 import type { OpenFileOptions } from '#common/applicationState/protocol'

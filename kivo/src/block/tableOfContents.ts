@@ -1,4 +1,4 @@
-import { countBefore } from 'primitives'
+import { countBefore } from '@quirelle/primitives'
 import type { HeadingLevel } from '../config/blockKinds'
 import { DEFAULT_FEATURES } from '../config/options'
 import type { BlockNode, Engine } from '../engine'

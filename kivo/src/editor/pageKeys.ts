@@ -1,4 +1,4 @@
-import { countBefore } from 'primitives'
+import { countBefore } from '@quirelle/primitives'
 import type { Content } from '../block/base/content'
 import { offsetInColumn, setCursorOnLine } from '../block/base/lineMoves'
 import type { Parent } from '../block/base/parent'

@@ -1,4 +1,4 @@
-import { TypedEmitter } from 'primitives'
+import { TypedEmitter } from '@quirelle/primitives'
 import type { Events } from '../engine'
 import type { EngineEvents, PageEvents, PageListener } from './engineEvents'
 

@@ -1,4 +1,4 @@
-import { countBefore } from 'primitives'
+import { countBefore } from '@quirelle/primitives'
 import { commonEnd, commonStart, isHighSurrogate } from '../utils/textDiff'
 import { tokenEvents } from './projections'
 import { type InlineToken, isBreakTag, isImageToken, type SourceRange, type TextToken } from './token'

@@ -1,4 +1,4 @@
-import { countBefore } from 'primitives'
+import { countBefore } from '@quirelle/primitives'
 import { markCharacters } from '../config/inlineFormats'
 import { commonEnd, commonStart } from '../utils/textDiff'
 import { beginsLikeDefinition, isOpen } from './openTokens'

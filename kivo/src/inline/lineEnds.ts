@@ -1,4 +1,4 @@
-import { countBefore } from 'primitives'
+import { countBefore } from '@quirelle/primitives'
 import { canEndAt, isBetweenWords } from './divideText'
 import { fromRange, getNodeAndOffset, type PagePosition, textsOf } from './pagePosition'
 import type { Passage } from './passage'

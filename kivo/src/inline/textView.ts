@@ -1,4 +1,4 @@
-import { countBefore } from 'primitives'
+import { countBefore } from '@quirelle/primitives'
 import type { TextBlock } from '../engine'
 import { childrenOf, inWindow } from '../page/groupBundles'
 import { isLeftOut, keepLaidOut } from '../page/keepLaidOut'

@@ -1,4 +1,4 @@
-import { countBefore } from 'primitives'
+import { countBefore } from '@quirelle/primitives'
 import { commonEnd, commonStart } from '../utils/textDiff'
 import { trimmedEnd } from './characters'
 import { beginsLikeDefinition, isClosedTag, isOpen } from './openTokens'

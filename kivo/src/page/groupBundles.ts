@@ -1,4 +1,4 @@
-import { countBefore } from 'primitives'
+import { countBefore } from '@quirelle/primitives'
 import { CLASS_NAMES } from '../config/classNames'
 
 const BUNDLE_SIZE = 48

@@ -1,4 +1,4 @@
-import { countBefore } from 'primitives'
+import { countBefore } from '@quirelle/primitives'
 import type { Content } from '../block/base/content'
 import { unfoldAllSections } from '../block/folding'
 import { DEFAULT_SEARCH_OPTIONS } from '../config/constants'

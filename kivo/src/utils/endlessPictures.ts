@@ -1,4 +1,4 @@
-import { isEndlessPicture } from 'primitives/endlessPicture'
+import { isEndlessPicture } from '@quirelle/drawings'
 
 /**
  * Takes away each picture that stands in the source itself and would stop the window, whatever shows it. All others are

@@ -1,4 +1,4 @@
-import { isEndlessPicture } from 'primitives/endlessPicture'
+import { isEndlessPicture } from '@quirelle/drawings'
 import { DATA_URL_REG, IMAGE_EXT_REG, URL_REG } from '../config/constants'
 import { encodeLinkTitle, escapeLinkAttribute } from './markdownEscape'
 import { isWin } from './platform'

@@ -1,5 +1,5 @@
+import { errorMessage } from '@quirelle/primitives'
 import type Katex from 'katex'
-import { errorMessage } from 'primitives'
 
 let katex: typeof Katex | null = null
 

@@ -1,6 +1,6 @@
 import type { Readable, Writable } from 'node:stream'
+import { TypedEmitter } from '@quirelle/primitives'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
-import { TypedEmitter } from 'primitives'
 import { throwLater } from '../utils/events'
 
 type Commands = ProtocolMapping.Commands

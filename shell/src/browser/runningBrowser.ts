@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 import type { ColorScheme, Display, Rectangle } from '../desktop'
 import { withinLimit } from '../utils/withinLimit'
 import { HiddenPage } from '../window/hiddenPage'

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { TypedEmitter } from 'primitives'
+import { TypedEmitter } from '@quirelle/primitives'
 import type { Unsubscribe } from '../desktop'
 import { onDisk } from '../diskTasks'
 import type { DrawnChooser, DrawnMessage, MessageAnswer } from '../overlay/drawn'

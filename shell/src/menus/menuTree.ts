@@ -1,4 +1,4 @@
-import { TypedEmitter } from 'primitives'
+import { TypedEmitter } from '@quirelle/primitives'
 import type { DrawnItem, Point } from '../overlay/drawn'
 import type { DesktopWindow } from '../windows'
 import { acceleratorLabel } from './accelerators'

@@ -1,4 +1,4 @@
-import { SerialQueue } from 'primitives'
+import { SerialQueue } from '@quirelle/primitives'
 import type { Channel } from '../transport/channel'
 import { PATHS_REQUEST, WAITING_FILES } from '../transport/pageReports'
 

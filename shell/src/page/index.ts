@@ -1,5 +1,5 @@
 import './closedPrototypes'
-import { TypedEmitter } from 'primitives'
+import { TypedEmitter } from '@quirelle/primitives'
 import { HOLD_BEGINS, HOLD_ENDS } from '../transport/heldInput'
 import {
   GATE_PROOF,

@@ -1,5 +1,5 @@
 import { parentPort } from 'node:worker_threads'
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 import { SpellChecker } from './spellChecker'
 
 /** The worker's requests. All but the last two return a list of words. */

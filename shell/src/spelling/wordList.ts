@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, open, readFile, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { SerialQueue } from 'primitives'
+import { SerialQueue } from '@quirelle/primitives'
 
 /** The user's own words, one a line in a file that is replaced as a whole. */
 export class WordList {

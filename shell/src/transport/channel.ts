@@ -1,4 +1,4 @@
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 import type { MessageValue } from '../messages'
 import { type BytesAsText, ValueCodec } from './values'
 

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { errorMessage, TypedEmitter } from 'primitives'
+import { errorMessage, TypedEmitter } from '@quirelle/primitives'
 import type { Session } from '../browser/protocol'
 import type { ColorScheme } from '../desktop'
 import type { MessageValue } from '../messages'

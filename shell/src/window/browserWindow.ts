@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
-import { TypedEmitter } from 'primitives'
+import { TypedEmitter } from '@quirelle/primitives'
 import { closeTarget } from '../browser/closeTarget'
 import type { Rectangle, Unsubscribe } from '../desktop'
 import type { Menu } from '../menus/menus'

@@ -1,4 +1,4 @@
-import { TypedEmitter } from 'primitives'
+import { TypedEmitter } from '@quirelle/primitives'
 import type { Unsubscribe } from '../desktop'
 import type { Messages, MessageValue } from '../messages'
 import type { Page } from '../pages'

@@ -1,5 +1,5 @@
+import { SerialQueue } from '@quirelle/primitives'
 import type { Protocol } from 'devtools-protocol'
-import { SerialQueue } from 'primitives'
 import type { Browser } from '../browser/browser'
 import { closeTarget } from '../browser/closeTarget'
 import type { Session } from '../browser/protocol'

@@ -1,5 +1,5 @@
+import { SerialQueue } from '@quirelle/primitives'
 import type { Protocol } from 'devtools-protocol'
-import { SerialQueue } from 'primitives'
 import type { Session } from '../browser/protocol'
 import { LARGEST_DRAWING, onDisk } from '../diskTasks'
 import { withinLimit } from '../utils/withinLimit'

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { SerialQueue } from 'primitives'
+import { SerialQueue } from '@quirelle/primitives'
 import type { Session } from '../browser/protocol'
 import { onDisk } from '../diskTasks'
 

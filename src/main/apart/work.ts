@@ -1,5 +1,5 @@
 import { parentPort } from 'node:worker_threads'
-import { isEndlessFile } from 'primitives/endlessPicture'
+import { isEndlessFile } from '@quirelle/drawings'
 import { type Failure, failureOf } from '../filesystem/errors'
 import { decodeMarkdown, type MarkdownReading } from '../filesystem/markdown'
 import { asBuffer } from '../ipc/pandoc/archive'

@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
-import { SerialQueue } from 'primitives'
+import { SerialQueue } from '@quirelle/primitives'
 import { errorOf } from '../filesystem/errors'
 import { t } from '../i18n'
 import { applicationFolder, workProgram } from '../places'

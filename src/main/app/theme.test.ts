@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { TypedEmitter } from 'primitives'
+import { TypedEmitter } from '@quirelle/primitives'
 import type { ColorScheme, DesktopEvents } from 'shell'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { mainEvents } from '../events'

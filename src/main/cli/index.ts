@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs'
 import { arch, release, type } from 'node:os'
 import { join, resolve } from 'node:path'
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 import type { Desktop } from 'shell'
 import { applicationFolder } from '../places'
 import { writeToOutput } from '../utils/output'

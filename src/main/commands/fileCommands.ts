@@ -1,4 +1,4 @@
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 import type { Desktop, DesktopWindow, Page } from 'shell'
 import { COMMANDS } from '#common/commands'
 import { MARKDOWN_EXTENSIONS } from '#common/filesystem/paths'

@@ -1,6 +1,6 @@
 import { readFile, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { SerialQueue } from 'primitives'
+import { SerialQueue } from '@quirelle/primitives'
 import type { FileLocation } from '#common/applicationState/records'
 import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import { contentSha256, versionOf } from '../filesystem/contentHash'

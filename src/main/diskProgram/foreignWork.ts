@@ -1,4 +1,4 @@
-import { isEndlessFile } from 'primitives/endlessPicture'
+import { isEndlessFile } from '@quirelle/drawings'
 import { runApart } from '../apart/workApart'
 import { decodeMarkdown, type MarkdownReading } from '../filesystem/markdown'
 

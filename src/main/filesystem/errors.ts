@@ -1,4 +1,4 @@
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 
 /** The system's code of a failure ("ENOENT"), if it has one. */
 export function errorCode(error: unknown): string | undefined {

@@ -1,4 +1,4 @@
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 import type { MessageKey } from '#common/i18n'
 import { t } from '../i18n'
 import { log } from '../utils/logger'

@@ -1,6 +1,6 @@
 import * as paths from 'node:path'
 import { relative } from 'node:path'
-import { SerialQueue } from 'primitives'
+import { SerialQueue } from '@quirelle/primitives'
 import type { DesktopWindow } from 'shell'
 import type { SessionNotification } from '#common/applicationState/protocol'
 import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'

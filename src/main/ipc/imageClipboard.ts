@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { SerialQueue } from 'primitives'
+import { SerialQueue } from '@quirelle/primitives'
 import type { Clipboard, ClipboardItem, Fetch, Messages, Page } from 'shell'
 import type { ImageCopyOptions } from '#common/bridge/pageGlobals'
 import { log } from '../utils/logger'

@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url'
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 import type { Desktop } from 'shell'
 import type { ImageCopyOptions } from '#common/bridge/pageGlobals'
 import { disk } from '../filesystem'

@@ -1,6 +1,6 @@
 import { mkdir, readFile } from 'node:fs/promises'
 import { dirname, sep } from 'node:path'
-import { SerialQueue } from 'primitives'
+import { SerialQueue } from '@quirelle/primitives'
 import type { RecentDocument } from '#common/channels/menus'
 import { type ResourceMove, relocateResourcePath } from '../applicationState/documents/resourceMove'
 import { writeAtomically } from '../diskProgram/atomicWrite'

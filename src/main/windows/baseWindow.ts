@@ -1,4 +1,4 @@
-import { TypedEmitter } from 'primitives'
+import { TypedEmitter } from '@quirelle/primitives'
 import type { DesktopWindow } from 'shell'
 import type { Push } from '#common/channels'
 import { pushTo } from '../channels'

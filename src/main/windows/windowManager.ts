@@ -1,4 +1,4 @@
-import { SerialQueue, TypedEmitter } from 'primitives'
+import { SerialQueue, TypedEmitter } from '@quirelle/primitives'
 import type { Desktop, DesktopWindow, Page } from 'shell'
 import type { OpenFileOptions, SessionNotification } from '#common/applicationState/protocol'
 import type { FileLocation } from '#common/applicationState/records'

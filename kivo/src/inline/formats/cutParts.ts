@@ -1,4 +1,4 @@
-import { countBefore } from 'primitives'
+import { countBefore } from '@quirelle/primitives'
 import { INLINE_FORMATS } from '../../config/inlineFormats'
 import {
   changedText,

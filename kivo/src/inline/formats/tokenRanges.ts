@@ -1,4 +1,4 @@
-import { countBefore } from 'primitives'
+import { countBefore } from '@quirelle/primitives'
 import type { BlockCursor } from '../../engine'
 import { tokenEvents, tokensToPlainText } from '../projections'
 import { type ContainerToken, type InlineToken, isFormatToken, type SourceRange } from '../token'

@@ -1,4 +1,4 @@
-import { countBefore } from 'primitives'
+import { countBefore } from '@quirelle/primitives'
 import { changedText, type EditedText, placeAfter, type TextChange } from '../../utils/textChange'
 import type { InlineToken, SourceRange } from '../token'
 import { jointOf } from './joinTexts'

@@ -1,5 +1,5 @@
+import { errorMessage } from '@quirelle/primitives'
 import type katex from 'katex'
-import { errorMessage } from 'primitives'
 import { CLASS_NAMES } from '../../config/classNames'
 import { getTypesetter, limitedMacros, loadTypesetter } from '../../utils/typesetter'
 import type { InlineToken, MarkedLeafToken } from '../token'

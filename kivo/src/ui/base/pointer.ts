@@ -1,4 +1,4 @@
-import { countBefore } from 'primitives'
+import { countBefore } from '@quirelle/primitives'
 import type { BlockNode, Engine } from '../../engine'
 import type { Kivo } from '../../kivo'
 import { getBlock } from '../../page/getBlock'

@@ -1,4 +1,4 @@
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 
 /** For all data of a chart, in milliseconds. */
 const TIME_LIMIT = 15_000

@@ -1,4 +1,4 @@
-import { errorMessage, SerialQueue } from 'primitives'
+import { errorMessage, SerialQueue } from '@quirelle/primitives'
 import { SandboxedWorker } from '../sandbox/sandboxedWorker'
 import { servePage } from '../sandbox/servePage'
 

@@ -1,4 +1,4 @@
-import { SerialQueue } from 'primitives'
+import { SerialQueue } from '@quirelle/primitives'
 import { SandboxedWorker } from '../sandbox/sandboxedWorker'
 import type { ReadLine } from './codeLines'
 import { type PackedLines, unpackLines } from './packedLines'

@@ -1,4 +1,4 @@
-import { errorMessage, shownName } from 'primitives'
+import { errorMessage, shownName } from '@quirelle/primitives'
 import type { DrawnChooser, Place } from '../../overlay/drawn'
 import type { Words } from '../../words/words'
 import { heldKeys } from '../heldKeys'

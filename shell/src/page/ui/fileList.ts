@@ -1,4 +1,4 @@
-import { shownName } from 'primitives'
+import { shownName } from '@quirelle/primitives'
 import type { DrawnChooser, FileDetails } from '../../overlay/drawn'
 import { type Build, icon } from './dom'
 import { type Column, compareFiles, type ListedFile, merge, type Order } from './fileOrder'

@@ -1,4 +1,4 @@
-import { countBefore } from 'primitives'
+import { countBefore } from '@quirelle/primitives'
 import { offsetIn, type ParagraphText, paragraphsNear, rangeOf, readParagraph } from './paragraphs'
 import { isTextField, type OpenField, textElementIn } from './textFields'
 import { wordsIn } from './textWords'

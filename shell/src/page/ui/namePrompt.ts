@@ -1,4 +1,4 @@
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 import type { Words } from '../../words/words'
 import { Dialog } from './dialog'
 

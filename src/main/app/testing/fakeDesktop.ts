@@ -1,7 +1,7 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { TypedEmitter } from 'primitives'
+import { TypedEmitter } from '@quirelle/primitives'
 import type {
   Desktop,
   DesktopEvents,

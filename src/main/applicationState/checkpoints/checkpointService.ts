@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { SerialQueue } from 'primitives'
+import { SerialQueue } from '@quirelle/primitives'
 import type {
   CheckpointResult,
   DocumentBody,

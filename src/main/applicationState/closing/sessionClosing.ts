@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { shownName } from 'primitives'
+import { shownName } from '@quirelle/primitives'
 import type { Refusable } from 'shell'
 import type { CloseDocumentsResult } from '#common/applicationState/protocol'
 import type { DocumentSnapshot, WindowSnapshot } from '#common/applicationState/records'

@@ -1,6 +1,6 @@
 import { mkdir, readFile, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { SerialQueue } from 'primitives'
+import { SerialQueue } from '@quirelle/primitives'
 import { retryWhileInUse, writeAtomically } from '../../diskProgram/atomicWrite'
 import { errorCode } from '../../filesystem/errors'
 import { UnsupportedStateVersion } from '../records/codec'

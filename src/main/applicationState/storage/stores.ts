@@ -1,7 +1,7 @@
 import { readdir, rename, rm, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
-import { SerialQueue } from 'primitives'
+import { SerialQueue } from '@quirelle/primitives'
 import { createEmptyApplicationState } from '#common/applicationState/defaults'
 import type { ApplicationState } from '#common/applicationState/records'
 import { disk, startingDisk } from '../../filesystem'

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { TypedEmitter } from 'primitives'
+import { TypedEmitter } from '@quirelle/primitives'
 import type {
   Desktop,
   DesktopEvents,

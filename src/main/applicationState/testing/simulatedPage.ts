@@ -1,4 +1,4 @@
-import { SerialQueue } from 'primitives'
+import { SerialQueue } from '@quirelle/primitives'
 import type {
   CheckpointResult,
   CloseDocumentsResult,

@@ -1,4 +1,4 @@
-import { SerialQueue } from 'primitives'
+import { SerialQueue } from '@quirelle/primitives'
 import type { DesktopWindow } from 'shell'
 import type { Draft, SessionNotification } from '#common/applicationState/protocol'
 import type { Push } from '#common/channels'

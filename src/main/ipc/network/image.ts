@@ -1,4 +1,4 @@
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 import type { Fetch } from 'shell'
 import type { FetchResult } from '#common/bridge/pageGlobals'
 import { fetchWithin, readCapped } from './request'

@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url'
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 import type { Fetch } from 'shell'
 import type { FetchResult } from '#common/bridge/pageGlobals'
 import { disk } from '../../filesystem'

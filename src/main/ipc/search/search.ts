@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 import type { FileMatches, SearchRequest } from '#common/filesystem/search'
 import type { FolderTraps } from '../../diskProgram/folderWatch'
 import { disk } from '../../filesystem'

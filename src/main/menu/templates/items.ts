@@ -1,4 +1,4 @@
-import { shownName } from 'primitives'
+import { shownName } from '@quirelle/primitives'
 import type { Desktop, DesktopWindow, MenuItem } from 'shell'
 import type { Push } from '#common/channels'
 import { type CommandId, commandLabelKey } from '#common/commands'

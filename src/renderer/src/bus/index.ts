@@ -1,6 +1,6 @@
+import { TypedEmitter } from '@quirelle/primitives'
 import type { IndexCursor, Kivo, SelectionState } from 'kivo'
 import type { ParagraphAction } from 'kivo/actions'
-import { TypedEmitter } from 'primitives'
 import { getCurrentScope, onScopeDispose } from 'vue'
 import type { Pushes } from '#common/channels'
 import type { EditAction } from '#common/channels/commands'

@@ -1,4 +1,4 @@
-import { SerialQueue } from 'primitives'
+import { SerialQueue } from '@quirelle/primitives'
 import { log } from '../log'
 import { getHash } from '../util'
 import script from './textHash.worker.ts?script'

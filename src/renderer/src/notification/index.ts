@@ -1,5 +1,5 @@
+import { shownText } from '@quirelle/primitives'
 import type { NotificationHandle } from 'element-plus/es/components/notification/index'
-import { shownText } from 'primitives'
 import { h } from 'vue'
 import { t } from '../i18n'
 

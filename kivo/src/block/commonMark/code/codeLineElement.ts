@@ -1,4 +1,4 @@
-import { countBefore } from 'primitives'
+import { countBefore } from '@quirelle/primitives'
 import { CLASS_NAMES } from '../../../config/classNames'
 import type { SearchHighlight } from '../../../engine'
 import { element } from '../../../inline/renderer/element'

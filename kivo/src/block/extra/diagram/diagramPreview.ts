@@ -1,4 +1,4 @@
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 import type { DiagramType } from '../../../config/blockKinds'
 import { CLASS_NAMES } from '../../../config/classNames'
 import type { InterfaceText } from '../../../config/locale'

@@ -1,4 +1,4 @@
-import { countBefore } from 'primitives'
+import { countBefore } from '@quirelle/primitives'
 
 /** The line below the upper edge of a view that decides the active heading while it scrolls, in pixels. */
 export const SCROLL_PROBE = 80

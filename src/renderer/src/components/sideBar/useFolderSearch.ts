@@ -1,4 +1,4 @@
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import type { FileMatches } from '#common/filesystem/search'
 import { throttle } from '#common/pacing'

@@ -1,5 +1,5 @@
+import { errorMessage, SerialQueue } from '@quirelle/primitives'
 import type { KivoOptions } from 'kivo'
-import { errorMessage, SerialQueue } from 'primitives'
 import { subscribe } from '../../bus'
 import { t } from '../../i18n'
 import { log } from '../../log'

@@ -1,5 +1,5 @@
+import { errorMessage } from '@quirelle/primitives'
 import { type KivoOptions, MarkdownToHtml } from 'kivo'
-import { errorMessage } from 'primitives'
 import { formatLinksMedia, PANDOC_EXPORT_FORMATS, type PandocExportFormat } from '#common/pandocFormats'
 import { t } from '../../i18n'
 import { log } from '../../log'

@@ -1,4 +1,4 @@
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 import { t } from '../../i18n'
 import { request } from '../../messages'
 import { notification } from '../../notification'

@@ -1,4 +1,4 @@
-import { SerialQueue } from 'primitives'
+import { SerialQueue } from '@quirelle/primitives'
 import { nextTick, toRaw } from 'vue'
 import {
   CHECKPOINT_DELAY_MS,

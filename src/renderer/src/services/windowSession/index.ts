@@ -1,4 +1,4 @@
-import { shownName } from 'primitives'
+import { shownName } from '@quirelle/primitives'
 import { nextTick, watch } from 'vue'
 import type { PrepareCloseRequest, SaveKind, WindowInitialization } from '#common/applicationState/protocol'
 import type { WorkspaceDescriptor } from '#common/applicationState/records'

@@ -1,4 +1,4 @@
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 import { subscribe } from '../../bus'
 import { t } from '../../i18n'
 import { log } from '../../log'

@@ -1,4 +1,4 @@
-import { errorMessage } from 'primitives'
+import { errorMessage } from '@quirelle/primitives'
 import { computed, ref, type ShallowRef, shallowRef } from 'vue'
 import type { MessageKey } from '#common/i18n'
 import { emitter, subscribe } from '../../bus'

@@ -1,4 +1,4 @@
-import { countBefore } from 'primitives'
+import { countBefore } from '@quirelle/primitives'
 import { containsPath } from '#common/filesystem/paths'
 import type { TreeRecord, WatchedFile } from '#common/filesystem/watchRecords'
 import { getUniqueId } from '../../util'
