@@ -1,20 +1,20 @@
 import { countOf, withoutBackslashes } from './drawingText'
 import type { ReadingBudget } from './readingBudget'
 
-/** Whatever follows an opening sign belongs to it, so that a text full of them is read once. */
+/** One that is never closed goes on to the end of the text. So a text with thousands of quotation marks is read only once. */
 const COMMENT_OR_STRING = /\/\*[\s\S]*?(?:\*\/|$)|"[^"]*(?:"|$)|'[^']*(?:'|$)/g
-/** Some functions take an address as a mere string. */
+/** An address stands in "url(…)" or in quotation marks alone, as in `image-set("a.png" 1x)`. */
 const ADDRESS = /"([^"]*)|'([^']*)|url\(\s*([^"')\s][^)]*)/gi
-/** Selectors that name their elements in another way than by words. */
+/** A selector with one of these signs can mean elements that it does not name, as "[href]" does. */
 const OTHER_SELECTOR = /[*[:&@\\]/
 
 interface Rule {
-  /** Of each element that it is for, one is the id, a class or the name; "*" is any element. */
+  /** Each element that the rule is for has one of these words as its id, class or name. A "*" stands for any element. */
   readonly words: readonly string[]
   readonly addresses: readonly string[]
 }
 
-/** The addresses in the text of a style. */
+/** The addresses that declarations such as "fill: url(#a)" name. */
 export function addressesIn(style: string, budget: ReadingBudget): readonly string[] {
   if (!/url\(|["'\\]/i.test(style)) return []
   const text = withoutBackslashes(style, budget)
@@ -28,7 +28,7 @@ export function addressesIn(style: string, budget: ReadingBudget): readonly stri
 export function rulesWithAddresses(sheet: string, budget: ReadingBudget): readonly Rule[] {
   budget.spend(countOf('\\', sheet) + countOf('"', sheet) + countOf("'", sheet) + countOf('/*', sheet))
   const text = sheet
-    // Written in this way, no sign in a string looks like its end.
+    // An escaped quotation mark gets its number in place of the sign, which would look like the end of the string.
     .replace(/\\(["'\\])/g, (_, sign: string) => `\\${sign.charCodeAt(0).toString(16)} `)
     .replace(COMMENT_OR_STRING, (part) => {
       if (part.startsWith('/*')) return ' '
@@ -43,7 +43,7 @@ export function rulesWithAddresses(sheet: string, budget: ReadingBudget): readon
     const rule = text.slice(start, end)
     const opening = Math.max(0, rule.lastIndexOf('{'))
     const selector = rule.slice(0, opening)
-    // Behind a rule within another one goes on what that says itself.
+    // Rules can stand in one another. Before this selector there may be declarations of the rule around it.
     const outer = addressesIn(selector, budget)
     if (outer.length > 0) rules.push({ words: ['*'], addresses: outer })
     const addresses = addressesIn(rule.slice(opening), budget)

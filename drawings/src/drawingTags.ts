@@ -1,9 +1,9 @@
 import type { ReadingBudget } from './readingBudget'
 
-/** The names without their prefixes. */
+/** A tag, with its name and attributes as groups. Of "svg:path", the name is "path". */
 const TAG =
   /<(\/?)(?:[^\s<>"'/=!?:]+:)?([^\s<>"'/=!?:]+)((?:\s+[^\s=<>"'/]+\s*=\s*(?:"[^"<]*"|'[^'<]*'))*)\s*(\/?)>/y
-/** What may stand between the tags, with its end. */
+/** How comments and the like begin and end. What looks like a tag in them is none. */
 const OTHER_PARTS = [
   ['<!--', '-->'],
   ['<![CDATA[', ']]>'],
@@ -14,12 +14,12 @@ interface Tag {
   readonly kind: 'start' | 'end' | 'empty'
   readonly name: string
   readonly attributes: string
-  /** Where it stands. */
+  /** Where its "<" stands in the drawing. */
   readonly start: number
   readonly end: number
 }
 
-/** The tags of a drawing, which may break off at any place. */
+/** The tags of a drawing in their order. One that breaks off in the middle of a tag has those before it. */
 export function* tagsIn(markup: string, budget: ReadingBudget): Generator<Tag> {
   for (let at = markup.indexOf('<'); at >= 0; at = markup.indexOf('<', at)) {
     budget.spend(1)

@@ -8,7 +8,7 @@ const ENTITIES = new Map([
   ['apos', "'"],
 ])
 
-/** A text of XML without its escapes. */
+/** A text of XML with the characters that its references mean, such as "<" for "&lt;". */
 export function withoutEntities(text: string, budget: ReadingBudget): string {
   if (!text.includes('&')) return text
   budget.spend(countOf('&', text))
@@ -21,7 +21,7 @@ export function withoutEntities(text: string, budget: ReadingBudget): string {
   )
 }
 
-/** A text of a style sheet without its escapes. */
+/** A text of a style sheet with the characters that its escapes mean, such as "a" for "\61". */
 export function withoutBackslashes(text: string, budget: ReadingBudget): string {
   if (!text.includes('\\')) return text
   budget.spend(countOf('\\', text))
@@ -38,5 +38,5 @@ export function countOf(sign: string, text: string): number {
   return count
 }
 
-/** Whether an address holds all of a file, with the blanks that the browser leaves out. */
+/** Whether an address begins with "data:", and so holds the whole file. The browser ignores blanks in that word. */
 export const holdsPicture = (address: string): boolean => /^[\0- ]*d\s*a\s*t\s*a\s*:/i.test(address)

@@ -2,18 +2,18 @@ import { holdsPicture } from './drawingText'
 import { judgeDrawing } from './judgeDrawing'
 import { ReadingBudget } from './readingBudget'
 
-/** So many characters of a picture within a picture are read in the time of one step. */
+/** Reading so many characters of an embedded picture costs one step of the budget. */
 const CHARACTERS_IN_STEP = 16
 
 const PERCENT = 0x25
 
-/** Whether the file of a drawing holds one that would stop the window, also in one of the drawings in it. */
+/** Whether an SVG file would stop the window that shows it, by itself or by a drawing that is embedded in it. */
 export const isEndlessFile = (bytes: Uint8Array): boolean => isRefused((budget) => judgeFile(bytes, budget))
 
-/** A text can show one long address again and again: until all of it is drawn, these are known. */
+/** The outcomes of the running task: a document can show one long address again and again. */
 const judged = new Map<string, boolean>()
 
-/** Whether an address that holds all of a picture holds one that would stop the window. */
+/** Whether a "data:" address holds a drawing that would stop the window. False for any other address. */
 export function isEndlessPicture(address: string): boolean {
   if (!holdsPicture(address)) return false
   if (judged.size === 0) queueMicrotask(() => judged.clear())
@@ -22,7 +22,7 @@ export function isEndlessPicture(address: string): boolean {
   return isEndless
 }
 
-/** So is whatever cannot be judged. */
+/** Whether a drawing fails the judgement. One that takes too long to read, or cannot be read, does so too. */
 function isRefused(judge: (budget: ReadingBudget) => void): boolean {
   try {
     judge(new ReadingBudget())
@@ -44,7 +44,7 @@ function judgePicture(address: string, budget: ReadingBudget): void {
   judgeFile(bytes, budget)
 }
 
-/** Null for other pictures, and for what the browser cannot read either. */
+/** The SVG file in a "data:" address. Null for other kinds of pictures, and for an address that no browser can read. */
 function drawingAt(address: string): Uint8Array | null {
   try {
     const { pathname, search } = new URL(address)
@@ -52,14 +52,14 @@ function drawingAt(address: string): Uint8Array | null {
     if (!/svg/i.test(type)) return null
     const data = bytesOf((pathname + search).slice(type.length + 1))
     if (!/;\s*base64\s*$/i.test(type)) return data
-    // The browser is content with too few of the signs that end such a text.
+    // Base64 ends with up to two "=". The browser reads it also with one too few, and `atob` only with all or none.
     return bytesOf(atob(new TextDecoder('latin1').decode(data).replace(/=+\s*$/, '')), false)
   } catch {
     return null
   }
 }
 
-/** Of an address, or of a text in which a character is a byte. */
+/** The bytes of a text whose characters are bytes. With escapes, as in an address, "%41" is one byte, too. */
 function bytesOf(text: string, hasEscapes = true): Uint8Array {
   const bytes = new Uint8Array(text.length)
   let length = 0

@@ -3,44 +3,56 @@ import { tagsIn } from './drawingTags'
 import { countOf, holdsPicture, withoutBackslashes, withoutEntities } from './drawingText'
 import type { ReadingBudget } from './readingBudget'
 
-/** Painting more than this takes the browser many seconds. */
+/** Painting more shapes than this takes the browser many seconds. */
 const MOST_SHAPES = 1_000_000
-/** The browser compares each rule of the style sheets with each shape, and may look at others around it for a function. */
+/**
+ * The browser compares each rule of the style sheets with each element. For a function in a selector, such as ":has(…)", it may
+ * look at many other elements each time.
+ */
 const MOST_COMPARISONS = 100_000_000
 const COMPARISONS_OF_FUNCTION = 30
-/** Nobody draws with so many parts within one another. Further down the stack would end. */
+/** Nobody draws with so many groups in one another. Each level takes a call within a call, and the stack bears only so many. */
 const MOST_LEVELS = 1000
 
 const ATTRIBUTE = /([^\s=:]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
-/** What is declared for a whole drawing may be the address of a vocabulary, and nothing that is drawn. */
+/**
+ * Something like `<!ENTITY name "value">`, which puts the value wherever the drawing says "&name;". It could stand for any number
+ * of shapes, so only addresses of vocabularies and numbers are allowed.
+ */
 const DECLARATION = /<!(?:ENTITY|ATTLIST)((?:[^"'>]+|"[^"]*"|'[^']*')*)/gi
 const VOCABULARY = /^["'](?:https?:\/\/[\w./:~-]*|http:\/\/www\.w3\.org\/[\w./-]*#|[\d.]*)["']$/
-/** Before the drawing itself. */
+/** Something like `<?xml-stylesheet href="data:…"?>`. Only the style sheets in `<style>` elements are read here. */
 const STYLE_SHEET_WITHIN = /<\?xml-stylesheet[^<>]*["']\s*(?:data:|#|&)/i
-/** Elements inherit these only where the drawing says so. */
+/** What these attributes name is applied to a group as a whole. Its elements get it for themselves only if they say "inherit". */
 const OWN_PAINTS = ['mask', 'clip-path', 'filter']
-/** Parts of gradients and filters. */
+/** The elements that make up gradients and filters. They are no shapes, so no style paints them. */
 const NOT_PAINTED = /^(?:fe[A-Z]|stop$)/
 
+/** An element with all that is in it. */
 interface Part {
-  /** What is in it, and the ids of what is drawn for it. */
+  /** The parts in it, and the ids of those that it shows from elsewhere, as `<use href="#id">` does. */
   readonly content: (Part | string)[]
-  /** By which it is painted or clipped as a whole. */
+  /** The ids of the masks and filters that are applied to it as a whole. */
   readonly ownPaints: string[]
-  /** By which each shape in it may be. */
+  /** What may be drawn anew for each shape in it, such as a pattern that fills it: ids, and what style sheets name. */
   readonly paints: (Part | string)[]
-  /** How many shapes it is itself, with those in it that are nothing else. */
+  /** How many shapes it stands for: itself, and each simple one in it, such as a `<path>`, which gets no part of its own. */
   own: number
-  /** Of its source and theirs, in which lines have no more than half as many corners. */
+  /**
+   * How long the attributes of these shapes are. This limits the number of corners that their lines have: each takes two
+   * characters at least.
+   */
   length: number
   size: Size | null
 }
 
+/** What the browser has to do for a part. */
 interface Size {
-  /** That are painted for it in all. */
+  /** How many shapes it paints, with each one counted as often as it is painted. */
   readonly shapes: number
-  /** That stand in it. */
+  /** How many of these are there without masks, patterns and the like. */
   readonly elements: number
+  /** How many corners their lines have at most. */
   readonly corners: number
 }
 
@@ -48,8 +60,9 @@ const NOTHING: Size = { shapes: 0, elements: 0, corners: 0 }
 const BEING_MEASURED: Size = { ...NOTHING }
 
 /**
- * Throws for an SVG picture of a few lines that draws more than a window can bear: a shape that others use, or a mask, is
- * painted anew for each of them, and so is whatever that one uses itself. Returns the addresses of the pictures in it.
+ * Throws for an SVG picture that would stop the window. A few lines can do that: a shape is painted anew wherever it is used, so
+ * ten groups, each of which uses the next one ten times, are ten thousand million shapes. Returns the addresses of the
+ * pictures that are embedded in the drawing, which are still to be judged.
  */
 export function judgeDrawing(markup: string, budget: ReadingBudget): readonly string[] {
   requirePlainDeclarations(markup)
@@ -66,11 +79,12 @@ export function judgeDrawing(markup: string, budget: ReadingBudget): readonly st
 class Drawing {
   readonly pictures: string[] = []
   readonly #budget: ReadingBudget
+  /** Whether elements may inherit the masks and filters of their groups. */
   readonly #isInherited: boolean
-  /** On each corner of a line. */
+  /** Whether something may be drawn at each corner of a line, such as a dot. */
   readonly #hasMarkers: boolean
   readonly #parts = new Map<string, Part>()
-  /** What the style sheets draw, by the words of their selectors. */
+  /** What the rules of the style sheets name, such as patterns, by the ids, classes and names that the rules are for. */
   readonly #styles = new Map<string, Part>()
 
   constructor(markup: string, budget: ReadingBudget) {
@@ -93,7 +107,7 @@ class Drawing {
     }
   }
 
-  /** The whole drawing as a part. */
+  /** Returns the whole drawing as one part. */
   readTags(markup: string): Part {
     const root = newPart(1)
     const open = [root]
@@ -115,8 +129,8 @@ class Drawing {
   }
 
   /**
-   * A part that is drawn within itself is drawn no second time there. Where only a rule seems to say so, it may be for other
-   * parts, and their levels cannot be told.
+   * The browser does not paint a part within itself, so it counts as nothing there. But where a style sheet seems to ask for
+   * that, the drawing is refused: such a rule may be for other elements than it seems, and these do get painted.
    */
   measure(part: Part, level = 0): Size {
     if (part.size) return part.size
@@ -146,7 +160,7 @@ class Drawing {
 
   #readTag(name: string, attributes: string): Part {
     const part = newPart(1, attributes.length)
-    // A gradient is computed, whatever it consists of.
+    // The browser computes a gradient, and paints none of the elements in it.
     if (/gradient$/i.test(name)) part.size = NOTHING
     const words = ['*', name]
     for (const [, attribute = '', doubleQuoted, quoted = ''] of attributes.matchAll(ATTRIBUTE)) {
@@ -208,7 +222,7 @@ function requirePlainDeclarations(markup: string): void {
       if (!VOCABULARY.test(value)) throw new Error('The drawing declares parts of itself')
 }
 
-/** The text of all its style sheets. */
+/** The text of all `<style>` elements of a drawing. */
 function styleSheetIn(markup: string, budget: ReadingBudget): string {
   if (!/<(?:[^\s<>"'/=!?:]+:)?style[\s>]/i.test(markup)) return ''
   let sheet = ''

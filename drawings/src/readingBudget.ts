@@ -1,7 +1,7 @@
-/** Tags, references, words of selectors, escapes: no picture that people draw has so many of them together. */
+/** Each tag, reference, escape and word of a selector costs one step. No picture that people draw has so many of them. */
 const MOST_STEPS = 3_000_000
 
-/** Counts down while a picture is read, with all drawings that stand in it. Whoever made it decides nothing about the time. */
+/** Counts down while a picture is read with all drawings that are embedded in it, so that none takes as long as it likes. */
 export class ReadingBudget {
   #left = MOST_STEPS
 
