@@ -61,7 +61,7 @@ export interface Page {
   reload(): void
   zoomFactor: number
   toggleDevTools(): void
-  /** Sends a message to the page. Dropped when the page has gone. */
+  /** Sends a message to the page. Until the page listens to the name, it waits. Dropped when the page has gone. */
   push<Name extends ChannelOf<DeclaredPushes>>(
     name: Name,
     ...values: ValuesOf<DeclaredPushes, Name, MessageValue[]>

@@ -91,6 +91,22 @@ describe('a page and the main side', () => {
     other.window.destroy()
   })
 
+  test('messages wait for their page, and there for the first listener', async () => {
+    const unsubscribe = example.desktop.on('windowCreated', ({ page }) =>
+      page.push('news', 'before the page'),
+    )
+    const other = await example.open()
+    unsubscribe()
+    const { page } = other.window
+    page.push('news', 'before the listener')
+    await other.settle()
+    await other.evaluate(`window.heard = []; void example.on('news', (text) => heard.push(text))`)
+    page.push('news', 'later')
+    await other.settle()
+    expect(await other.evaluate('heard')).toEqual(['before the page', 'before the listener', 'later'])
+    other.window.destroy()
+  })
+
   test('order is kept over all kinds', async () => {
     const seen: MessageValue[] = []
     messages.on('order', (_sender, value: MessageValue) => seen.push(value))

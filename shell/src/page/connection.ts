@@ -10,7 +10,7 @@ export interface ShellConnection {
   request(name: string, ...values: unknown[]): Promise<unknown>
   /** Sends a request and blocks until the reply arrives. */
   requestBlocking(name: string, ...values: unknown[]): unknown
-  /** Listens to the messages of that name that the main process pushes. */
+  /** Listens to the messages of that name that the main process pushes. The first listener gets those before it, too. */
   on(name: string, listener: (...values: unknown[]) => void): () => void
   /** The path of a file that the user dropped or chose; empty for a file made by the page. */
   pathOf(file: File): string

@@ -1,5 +1,4 @@
 import './closedPrototypes'
-import { TypedEmitter } from '@quirelle/primitives'
 import { HOLD_BEGINS, HOLD_ENDS } from '../transport/heldInput'
 import {
   GATE_PROOF,
@@ -13,6 +12,7 @@ import type { ShellConnection } from './connection'
 import { reportContextMenus } from './contextMenu'
 import { passOnDrops } from './drops'
 import { FilePaths } from './filePaths'
+import { Inbox } from './inbox'
 import { keepPage } from './keepPage'
 import { Keys } from './keys'
 import { openPageChannel } from './pageChannel'
@@ -25,11 +25,11 @@ declare const provideShell: (shell: ShellConnection) => void
 
 export type Report = <Name extends keyof PageReports>(name: Name, ...values: PageReports[Name]) => void
 
-const listeners = new TypedEmitter<Record<string, unknown[]>>((error) => reportError(error))
+const inbox = new Inbox()
 const { channel, flush } = openPageChannel('shellPage', {
   onMessage: (name, values) => {
     if (name === SETTINGS_MESSAGE) useSettings(values[0] as unknown as PageSettings)
-    else listeners.emit(name, ...values)
+    else inbox.receive(name, values)
   },
   onRequest: (name, values) => {
     const service: unknown = Reflect.get(services, name)
@@ -67,7 +67,7 @@ provideShell({
   send: (name, ...values) => channel.send(name, values),
   request: (name, ...values) => channel.request(name, values),
   requestBlocking,
-  on: (name, listener) => listeners.on(name, listener),
+  on: (name, listener) => inbox.on(name, listener),
   pathOf: (file) => filePaths.of(file),
   pathsOfPasted: (files) => filePaths.learn(files),
   setZoomFactor: (factor) => report('zoom', factor),

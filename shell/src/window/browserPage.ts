@@ -84,6 +84,8 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
   /** The target of its developer tools, or none. One toggle waits for the other. */
   #devTools = Promise.resolve('')
   #link: PageLink | null = null
+  /** What was sent to the page before there was one. */
+  readonly #earlyMessages: [name: string, values: unknown[]][] = []
   #input: PageInput | null = null
   #gate: RequestGate | null = null
   #zoomFactor = 1
@@ -134,6 +136,7 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
         if (!this.loader.isStandIn) this.liveness.hasCrashed = false
       },
     )
+    for (const [name, values] of this.#earlyMessages.splice(0)) this.push(name, ...values)
     const overlay = new PageLink(
       session,
       { binding: 'shellOverlay', world: OVERLAY_WORLD, frame: target, spool },
@@ -213,7 +216,9 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
   }
 
   push(name: string, ...values: unknown[]): void {
-    if (!this.#isDestroyed && !this.liveness.hasCrashed) this.#link?.channel.send(name, values)
+    if (this.#isDestroyed || this.liveness.hasCrashed) return
+    if (this.#link) this.#link.channel.send(name, values)
+    else this.#earlyMessages.push([name, values])
   }
 
   /** The settings of the shell's own script; sent again after every load. */

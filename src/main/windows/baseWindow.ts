@@ -61,15 +61,6 @@ export class BaseWindow extends TypedEmitter<BaseWindowEvents> {
     if (window && !window.isDestroyed) window.destroy()
   }
 
-  /** Reports to the page and the window manager which window is in use. */
-  protected followFocus(window: DesktopWindow): void {
-    window.on('focus', () => {
-      this.emit('window-focus')
-      this.pushToPage('lv::window-active-status', { status: true })
-    })
-    window.on('blur', () => this.pushToPage('lv::window-active-status', { status: false }))
-  }
-
   protected pushToPage(...message: Push): void {
     pushTo(this.nativeWindow?.page, ...message)
   }

@@ -211,7 +211,11 @@ export class EditorWindow extends BaseWindow {
   }
 
   #followWindow(window: DesktopWindow): void {
-    this.followFocus(window)
+    window.on('focus', () => {
+      this.emit('window-focus')
+      this.pushToPage('lv::window-active-status', { status: true })
+    })
+    window.on('blur', () => this.pushToPage('lv::window-active-status', { status: false }))
     window.on('maximize', () => this.pushToPage('lv::window-maximize'))
     window.on('unmaximize', () => this.pushToPage('lv::window-unmaximize'))
     window.on('enterFullScreen', () => this.pushToPage('lv::window-enter-full-screen'))

@@ -34,7 +34,7 @@ export class SettingWindow extends BaseWindow {
     window.on('readyToShow', () => {
       this.lifecycle = WindowLifecycle.READY
     })
-    this.followFocus(window)
+    window.on('focus', () => this.emit('window-focus'))
     window.on('close', (request) => {
       request.refuse()
       this.#closeAfterLastEdits(window)
