@@ -64,7 +64,7 @@ test('so does a text with marks of formulas that begin and end none', async () =
   expect(await findGrowth(markdownOf, ['`\n    $$\n', '`\n$$\n', 'a $$\n$$\n', '$$\n$$ b\n'])).toEqual([])
 })
 
-test.each(['docx', 'org', 'rst', 'mediawiki', 'textile', 'epub3'])(
+test.each(['docx', 'org', 'rst', 'mediawiki', 'textile', 'epub3'] as const)(
   'an export to %s costs as much as its text is long',
   async (target) => {
     for (const [name, element] of Object.entries(ELEMENTS)) {

@@ -1,14 +1,25 @@
 import type { Element } from './pandocTree'
 
+/** What the export dialog can make, in the order of the command palette. The dialog that asks for the file shows the `label`. */
+export const EXPORT_FORMATS = [
+  { id: 'styledHtml', name: 'HTML', label: 'Hypertext Markup Language', extension: '.html' },
+  { id: 'pdf', name: 'PDF', label: 'Portable Document Format', extension: '.pdf' },
+] as const
+
+export type ExportFormat = (typeof EXPORT_FORMATS)[number]['id']
+
+/** What the dialog can be opened for. */
+export type ExportType = ExportFormat | 'print'
+
+/** What is to be written: a text, or what the window shows when it is printed. */
+export type ExportContent = { readonly content: string } | { readonly pageOptions: PdfPageOptions }
+
 /** What a page sends with "lv::response-export" when its document is ready to be written. */
-export type ExportRequest = {
-  readonly type: 'styledHtml' | 'pdf'
-  /** The whole page; empty for a PDF, which is printed from the window. */
-  readonly content: string
+export type ExportRequest = ExportContent & {
+  readonly type: ExportFormat
   /** Of the document; empty for an unsaved one. */
   readonly pathname: string
   readonly title: string
-  readonly pageOptions?: PdfPageOptions
 }
 
 export type PdfPageOptions = {

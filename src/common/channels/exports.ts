@@ -1,4 +1,4 @@
-import type { ExportRequest, PandocExportRequest } from '../exports'
+import type { ExportRequest, ExportType, PandocExportRequest } from '../exports'
 import type { Notice } from './application'
 
 export interface Requests {
@@ -14,7 +14,7 @@ export interface Messages {
 }
 
 export interface Pushes {
-  'lv::show-export-dialog'(type: ExportRequest['type'] | 'print'): void
+  'lv::show-export-dialog'(type: ExportType): void
   'lv::export-success'(result: ExportSuccess): void
   /** A conversion has begun, or has ended. */
   'lv::export-working'(isWorking: boolean): void
@@ -24,7 +24,7 @@ export interface Pushes {
 }
 
 export interface ExportSuccess {
-  /** "styledHtml", "pdf" or the id of a pandoc format. */
+  /** The id of the format. */
   readonly type: string
   readonly filePath: string
   /** The file refers to its images and does not contain them. */

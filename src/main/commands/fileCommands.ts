@@ -1,6 +1,7 @@
 import { errorMessage } from '@quirelle/primitives'
 import type { Desktop, DesktopWindow, Page } from 'shell'
 import { COMMANDS } from '#common/commands'
+import type { ExportFormat } from '#common/exports'
 import { MARKDOWN_EXTENSIONS } from '#common/filesystem/paths'
 import { mainEvents } from '../events'
 import { disk } from '../filesystem'
@@ -69,7 +70,7 @@ export function loadFileCommands(
   commands.add(COMMANDS.FILE_OPEN_FILE, openFile)
   commands.add(COMMANDS.FILE_OPEN_FOLDER, openFolder)
   commands.add(COMMANDS.FILE_ADD_FOLDER, addFolder)
-  commands.add(COMMANDS.FILE_EXPORT_FILE, (window: DesktopWindow | undefined, type: 'styledHtml' | 'pdf') =>
+  commands.add(COMMANDS.FILE_EXPORT_FILE, (window: DesktopWindow | undefined, type: ExportFormat) =>
     window?.page.push('lv::show-export-dialog', type),
   )
   commands.add(COMMANDS.FILE_CLOSE_WINDOW, closeWindow)

@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Desktop, Page, SaveBox } from 'shell'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { ExportRequest } from '#common/exports'
 import { sanitizeFilename } from './destination'
 import { getPdfPageOptions, handleResponseForExport } from './documentExport'
 
@@ -23,7 +22,14 @@ interface Answers {
   readonly printToPdf?: () => Promise<Uint8Array>
 }
 
-async function run(request: Partial<ExportRequest>, { chosen = 'out', printToPdf }: Answers = {}) {
+const HTML = { type: 'styledHtml', content: '<p>é' } as const
+const PDF = { type: 'pdf', pageOptions: {} } as const
+
+async function run(
+  request: typeof HTML | typeof PDF,
+  { chosen = 'out', printToPdf }: Answers = {},
+  pathname = join(folder, 'note.md'),
+) {
   const pushed: unknown[][] = []
   const boxes: SaveBox[] = []
   const desktop = {
@@ -43,13 +49,7 @@ async function run(request: Partial<ExportRequest>, { chosen = 'out', printToPdf
     push: (...message: unknown[]) => void pushed.push(message),
     printToPdf: printToPdf ?? (async () => Buffer.from('%PDF')),
   } as unknown as Page
-  const whole = {
-    type: 'styledHtml',
-    content: '<p>é',
-    pathname: join(folder, 'note.md'),
-    title: 'T',
-  } as const
-  await handleResponseForExport(desktop, page, { ...whole, ...request })
+  await handleResponseForExport(desktop, page, { ...request, pathname, title: 'T' })
   return { pushed, box: boxes[0] }
 }
 
@@ -61,7 +61,7 @@ const failure = (message: string) => [
 
 describe('an export', () => {
   test('has its extension and names the file that was written', async () => {
-    const { pushed, box } = await run({})
+    const { pushed, box } = await run(HTML)
     expect(box?.defaultPath).toBe(join(folder, 'note.html'))
     expect(pushed).toEqual([
       ['lv::export-success', { type: 'styledHtml', filePath: join(folder, 'out.html') }],
@@ -70,7 +70,7 @@ describe('an export', () => {
   })
 
   test('of an untitled document begins in the documents folder', async () => {
-    const { box } = await run({ pathname: '' })
+    const { box } = await run(HTML, {}, '')
     expect(box?.defaultPath).toBe(join(folder, 'documents', 'T.html'))
   })
 
@@ -78,7 +78,7 @@ describe('an export', () => {
     ['the document itself', { chosen: 'same' }, [failure('readingMode.exportSource')]],
     ['nothing', { chosen: null }, []],
   ])('onto %s writes nothing', async (_, answers, pushed) => {
-    expect((await run({}, answers)).pushed).toEqual(pushed)
+    expect((await run(HTML, answers)).pushed).toEqual(pushed)
     expect(readFileSync(join(folder, 'note.md'), 'utf8')).toBe('source')
   })
 })
@@ -93,7 +93,7 @@ test.each<[string, Answers, unknown[][]]>([
   ['refused', { chosen: 'note.md/x' }, [clearUp, expect.anything()]],
   ['not printed', { printToPdf: () => Promise.reject(new Error('no <b>')) }, [clearUp, failure('no <b>')]],
 ])('a PDF that is %s clears the print view once', async (_, answers, pushed) => {
-  expect((await run({ type: 'pdf', content: '' }, answers)).pushed).toEqual(pushed)
+  expect((await run(PDF, answers)).pushed).toEqual(pushed)
 })
 
 test('names and papers', () => {

@@ -1,14 +1,12 @@
 import type { Desktop, Page, PdfOptions } from 'shell'
-import type { ExportRequest, PdfPageOptions } from '#common/exports'
+import { EXPORT_FORMATS, type ExportRequest, type PdfPageOptions } from '#common/exports'
 import { unhurriedDisk } from '../../filesystem'
 import { failureInWords } from '../../filesystem/failureWords'
 import { log } from '../../utils/logger'
 import { askForDestination, exportName } from './destination'
 
-const FORMATS = {
-  styledHtml: { label: 'Hypertext Markup Language', extension: '.html' },
-  pdf: { label: 'Portable Document Format', extension: '.pdf' },
-} as const
+type TextRequest = Extract<ExportRequest, { readonly content: string }>
+type PrintedRequest = Exclude<ExportRequest, TextRequest>
 
 const PAPERS = ['A3', 'A4', 'A5', 'Legal', 'Letter', 'Tabloid'] as const
 
@@ -20,7 +18,9 @@ export async function handleResponseForExport(
 ): Promise<void> {
   const { type } = request
   try {
-    const filePath = await (type === 'pdf' ? exportPdf : exportHtml)(desktop, page, request)
+    const filePath = await ('content' in request
+      ? exportText(desktop, page, request)
+      : exportPrinted(desktop, page, request))
     if (filePath) page.push('lv::export-success', { type, filePath })
   } catch (error) {
     log.error('Error while exporting:', error)
@@ -43,15 +43,13 @@ export async function handleResponseForPrint(page: Page): Promise<void> {
   }
 }
 
-async function exportHtml(desktop: Desktop, page: Page, request: ExportRequest): Promise<string | null> {
+async function exportText(desktop: Desktop, page: Page, request: TextRequest): Promise<string | null> {
   const path = await chooseDestination(desktop, page, request)
-  if (!path) return null
-  if (!request.content) throw new Error('No HTML content found.')
-  await unhurriedDisk.writeFile(path, request.content)
+  if (path) await unhurriedDisk.writeFile(path, request.content)
   return path
 }
 
-async function exportPdf(desktop: Desktop, page: Page, request: ExportRequest): Promise<string | null> {
+async function exportPrinted(desktop: Desktop, page: Page, request: PrintedRequest): Promise<string | null> {
   let path: string | null
   let bytes: Uint8Array
   try {
@@ -67,7 +65,9 @@ async function exportPdf(desktop: Desktop, page: Page, request: ExportRequest): 
 }
 
 function chooseDestination(desktop: Desktop, page: Page, request: ExportRequest): Promise<string | null> {
-  return askForDestination(desktop, page.window, request, exportName(request, '.md'), FORMATS[request.type])
+  const format = EXPORT_FORMATS.find(({ id }) => id === request.type)
+  if (!format) throw new Error(`Unknown export format: ${request.type}`)
+  return askForDestination(desktop, page.window, request, exportName(request, '.md'), format)
 }
 
 export function getPdfPageOptions(options: PdfPageOptions = {}): PdfOptions {

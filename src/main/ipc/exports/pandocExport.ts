@@ -1,7 +1,7 @@
 import { dirname, join, resolve } from 'node:path'
 import type { Desktop, Fetch, Page } from 'shell'
 import type { PandocExportRequest } from '#common/exports'
-import { formatLinksMedia, PANDOC_EXPORT_FORMATS, type PandocExportFormat } from '#common/pandocFormats'
+import { PANDOC_EXPORT_FORMATS, type PandocExportFormat } from '#common/pandocFormats'
 import { WorkApart } from '../../apart/workApart'
 import { disk, unhurriedDisk } from '../../filesystem'
 import { failureInWords } from '../../filesystem/failureWords'
@@ -43,7 +43,7 @@ export async function handlePandocExport(
         message: summary,
       })
     }
-    page.push('lv::export-success', { type: format.id, filePath, linksMedia: formatLinksMedia(format) })
+    page.push('lv::export-success', { type: format.id, filePath, linksMedia: format.linksMedia })
   } catch (error) {
     log.error('Error while exporting with pandoc:', error)
     const title = t('editor.export.failed', { type: format.label })
@@ -79,7 +79,7 @@ async function convert(
     const pictures = await loadPictures([...written.addresses, coverPicture], {
       folder,
       fetch,
-      ...(formatLinksMedia(format)
+      ...(format.linksMedia
         ? linkedPictures(format, dirname(filePath), folder)
         : { staysLinked: () => false, store: storeIn(workFolder) }),
     })

@@ -1,3 +1,4 @@
+import type { PandocTarget } from '#common/pandocFormats'
 import { asBuffer } from './archive'
 import { harmless } from './harmless'
 import { withLinksOfPictures } from './mediawiki'
@@ -16,7 +17,7 @@ const WITH_ADDRESSES: Readonly<Record<string, (document: DocumentTree) => Docume
 /** A document as pandoc can write it in a format, but for its pictures, whose addresses stand beside it. */
 export function exportedTree(
   document: DocumentTree,
-  target: string,
+  target: PandocTarget,
   isRightToLeft: boolean,
 ): { readonly tree: string; readonly addresses: readonly string[] } {
   const ready = forTarget(harmless(document, target), target, isRightToLeft)

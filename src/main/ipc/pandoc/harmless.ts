@@ -1,4 +1,5 @@
 import { unescape as decode } from 'node:querystring'
+import type { PandocTarget } from '#common/pandocFormats'
 import { type Attributes, type Element, NO_ATTRIBUTES } from '#common/pandocTree'
 import { withKnownCommands } from './formulas'
 import { isHarmlessFormula, ORG_CODE } from './harmlessFormula'
@@ -9,9 +10,16 @@ const LINK = /^(?:(?:ftps?|https?|mailto|tel|callto|cid|xmpp|file):|[^a-z]|[a-z+
 /** Lines that mean something in the code of Org too, unless a comma stands before them. */
 const ORG_LINE = /^([ \t]*)(?=,*(?:\*|#\+))/gm
 /** Where a text could begin to run code or to take in a page, in the middle of a line and even in code. */
-const ORDERS: Readonly<Record<string, RegExp>> = {
+const ORDERS: Readonly<Record<PandocTarget, RegExp | null>> = {
+  docx: null,
+  odt: null,
+  rtf: null,
+  epub3: null,
+  latex: null,
+  rst: null,
   org: ORG_CODE,
   mediawiki: /\{(?=\{)/g,
+  textile: null,
 }
 /** In text, Org takes them for TeX. */
 const ORG_COMMAND = /\\(?=[a-z]|$)/gi
@@ -28,7 +36,7 @@ const CONTROL_CHARACTERS = /[\0-\x1f\x7f\x85\u2028\u2029\ufffe\uffff]/g
  * Takes out what a program would act on that opens the exported file: links that run a script, formulas and directives
  * that read files. Their text stays.
  */
-export function harmless(document: DocumentTree, target: string): DocumentTree {
+export function harmless(document: DocumentTree, target: PandocTarget): DocumentTree {
   return mapLists(document, (list) => joined(list).flatMap((element) => harmlessElement(element, target)))
 }
 
@@ -43,7 +51,7 @@ function joined(list: readonly Element[]): readonly Element[] {
   return result
 }
 
-function harmlessElement(element: Element, target: string): Element | readonly Element[] {
+function harmlessElement(element: Element, target: PandocTarget): Element | readonly Element[] {
   switch (element.t) {
     case 'Str': {
       const text = withoutOrders(onOneLine(element.c), target)
@@ -95,7 +103,7 @@ function harmlessElement(element: Element, target: string): Element | readonly E
   }
 }
 
-const withoutOrders = (text: string, target: string): string =>
+const withoutOrders = (text: string, target: PandocTarget): string =>
   ORDERS[target] ? text.replace(ORDERS[target], `$&${ZERO_WIDTH_SPACE}`) : text
 
 /** Formats write these as they are. */

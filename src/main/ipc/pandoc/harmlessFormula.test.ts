@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { PandocTarget } from '#common/pandocFormats'
 import { isHarmlessFormula } from './harmlessFormula'
 
 test.each([
@@ -22,11 +23,11 @@ test.each([
   String.raw`\catcode 47=0 /input f`,
   'a\n#+include: f',
 ])('a program that compiles %s would not do what its window shows', (formula) => {
-  for (const target of ['latex', 'org', 'rst', 'mediawiki', 'textile'])
+  for (const target of ['latex', 'org', 'rst', 'mediawiki', 'textile'] as const)
     expect(isHarmlessFormula(formula, target), target).toBe(false)
 })
 
-test.each([
+test.each<[PandocTarget, string]>([
   ['org', String.raw`a\) src_sh[:results raw]{ls} \(b`],
   ['org', 'a\n* b'],
   ['rst', 'a` :raw:`b'],
@@ -51,6 +52,6 @@ test.each([
   String.raw`\def\arraystretch{1.5}\begin{array}{c} a \\ b \end{array}`,
   String.raw`50\% \& \{a, b\} \$ \# \_ \text{für $x$ und \textbf{alle}} \! \: \> \ \phantom{x} \hspace{1em} \rule{1em}{1pt}`,
 ])('%s goes out as it is', (formula) => {
-  for (const target of ['latex', 'org', 'rst', 'mediawiki', 'textile', 'docx'])
+  for (const target of ['latex', 'org', 'rst', 'mediawiki', 'textile', 'docx'] as const)
     expect(isHarmlessFormula(formula, target), target).toBe(true)
 })

@@ -1,3 +1,4 @@
+import type { PandocTarget } from '#common/pandocFormats'
 import { FORMULA_COMMANDS, FORMULA_ENVIRONMENTS } from './formulaCommands'
 
 const COMMAND = /\\(?:(?:begin|end)\s*\{([^{}]*)\}|([a-z]+)|[^a-z])/gi
@@ -10,8 +11,15 @@ const PLAIN_DEFINITION = new RegExp(
 /** Where Org could begin to run code, also in a formula. */
 export const ORG_CODE = /@(?=@)|\b(?:elisp|shell)(?=[:+])|\b(?:src|call)(?=_\w+[[({])|%%(?=\()/gi
 
-/** The formats whose formulas go to LaTeX or another program as they are, and what a formula would end with there. */
-const ENDS: Readonly<Record<string, RegExp>> = {
+/**
+ * What a formula would end with where it goes to LaTeX or another program as it is. In the formats with null, pandoc writes
+ * it in another language, which can do nothing.
+ */
+const ENDS: Readonly<Record<PandocTarget, RegExp | null>> = {
+  docx: null,
+  odt: null,
+  rtf: null,
+  epub3: null,
   latex: /(?!)/,
   mediawiki: /<\s*\//,
   org: /\\[)\]]|\n\*+\s/,
@@ -23,7 +31,7 @@ const ENDS: Readonly<Record<string, RegExp>> = {
  * Whether a formula reads and writes no files when it is compiled. That the window can draw it proves nothing: there its
  * names may mean something else.
  */
-export function isHarmlessFormula(formula: string, target: string): boolean {
+export function isHarmlessFormula(formula: string, target: PandocTarget): boolean {
   const end = ENDS[target]
   if (!end) return true
   if (end.test(formula) || (target === 'org' && formula.search(ORG_CODE) >= 0)) return false

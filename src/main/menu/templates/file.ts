@@ -1,4 +1,5 @@
 import type { MenuItem } from 'shell'
+import type { ExportFormat } from '#common/exports'
 import { PANDOC_EXPORT_FORMATS } from '#common/pandocFormats'
 import { openFileOrFolder } from '../../commands/fileCommands'
 import { exportWithPandoc } from '../../commands/pandocCommands'
@@ -41,10 +42,13 @@ export function file(items: MenuItems, recentPaths: readonly string[]): MenuItem
       {
         id: itemIdOf('file.export-file'),
         label: t('menu.file.export'),
-        submenu: [
-          { label: t('menu.file.exportHtml'), choose: pushing('lv::show-export-dialog', 'styledHtml') },
-          items.command('file.export-file.pdf'),
-        ],
+        submenu: Object.values<MenuItem>({
+          styledHtml: {
+            label: t('menu.file.exportHtml'),
+            choose: pushing('lv::show-export-dialog', 'styledHtml'),
+          },
+          pdf: items.command('file.export-file.pdf'),
+        } satisfies Record<ExportFormat, MenuItem>),
       },
       {
         id: 'convertWithPandocMenuItem' satisfies MenuEntryId,

@@ -5,11 +5,12 @@ import { getCurrentScope, onScopeDispose } from 'vue'
 import type { Pushes } from '#common/channels'
 import type { EditAction } from '#common/channels/commands'
 import { COMMAND_TABLE } from '#common/commands'
+import type { ExportType } from '#common/exports'
 import type { PaletteCommand } from '../commands/paletteCommand'
 import type { Media } from '../components/mediaViewer/content'
 import { listen } from '../messages'
 import type { ShownPlace } from '../services/documentView/shownPlace'
-import type { ExportOptions, ExportType } from '../services/export/options'
+import type { ExportOptions } from '../services/export/options'
 import { isDocumentCovered } from '../util/openDialogs'
 
 /** An inline format. */

@@ -1,4 +1,5 @@
 import { COMMAND_KEY_MAP, COMMAND_TABLE, type Command, type PaletteId } from '#common/commands'
+import { EXPORT_FORMATS } from '#common/exports'
 import { themeName } from '#common/theme'
 import { emitter } from '../bus'
 import { t } from '../i18n'
@@ -49,18 +50,11 @@ const pageCommands: readonly KnownCommand[] = [
   { id: 'view.outline-expand-all', execute: () => emit('outline:set-all-expanded', true) },
   {
     id: 'file.export-file',
-    subcommands: [
-      {
-        id: 'file.export-file-html',
-        description: 'Export as HTML',
-        execute: after(50, () => emit('lv::show-export-dialog', 'styledHtml')),
-      },
-      {
-        id: 'file.export-file-pdf',
-        description: 'Export as PDF',
-        execute: after(50, () => emit('lv::show-export-dialog', 'pdf')),
-      },
-    ],
+    subcommands: EXPORT_FORMATS.map(({ id, name }) => ({
+      id: `file.export-file-${name.toLowerCase()}`,
+      description: `Export as ${name}`,
+      execute: after(50, () => emit('lv::show-export-dialog', id)),
+    })),
   },
   valueCommand(
     'file.zoom',

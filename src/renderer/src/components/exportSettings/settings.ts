@@ -1,4 +1,5 @@
-import type { ExportOptions, ExportType, HeaderFooterSpec } from '../../services/export/options'
+import type { ExportType } from '#common/exports'
+import { EXPORT_CHOICES, type ExportOptions, type HeaderFooterSpec } from '../../services/export/options'
 
 const STORAGE_KEY = 'export-settings'
 
@@ -75,7 +76,7 @@ export function toExportOptions(type: ExportType, settings: ExportSettings): Exp
     tocIncludeTopHeading: settings.tocIncludeTopHeading,
     header: headerOrFooter(settings, 'header'),
     footer: headerOrFooter(settings, 'footer'),
-    ...(type === 'styledHtml' && { htmlTitle: settings.htmlTitle }),
+    ...(EXPORT_CHOICES[type].title && { htmlTitle: settings.htmlTitle }),
     ...(settings.fontSettingsOverwrite && {
       fontFamily: fontFamily === 'Default' ? null : fontFamily,
       fontSize,

@@ -1,7 +1,7 @@
 import academic from '../../assets/themes/export/academic.css?raw'
 import liber from '../../assets/themes/export/liber.css?raw'
 import shared from '../../assets/themes/export/shared.css?raw'
-import { type ExportOptions, userThemesFolder } from './options'
+import { EXPORT_CHOICES, type ExportOptions, userThemesFolder } from './options'
 
 const THEMES = new Map([
   ['academic', shared + academic],
@@ -41,7 +41,7 @@ export async function getCssForOptions(options: ExportOptions): Promise<string> 
   )
   return lines(
     family && `.hf-container{${family}}`,
-    options.type === 'styledHtml' ? rules : onPaper(options, rules),
+    EXPORT_CHOICES[options.type].paper ? onPaper(options, rules) : rules,
   )
 }
 

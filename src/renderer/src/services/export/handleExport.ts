@@ -1,5 +1,6 @@
 import { errorMessage, SerialQueue } from '@quirelle/primitives'
 import type { KivoOptions } from 'kivo'
+import type { ExportType } from '#common/exports'
 import { subscribe } from '../../bus'
 import { t } from '../../i18n'
 import { log } from '../../log'
@@ -21,6 +22,38 @@ interface ExportJob {
   readonly dir: string
 }
 
+interface ExportKind {
+  readonly run: (job: ExportJob) => Promise<void>
+  /** A title, and the lines below it. */
+  readonly failure: (job: ExportJob, reason: string) => readonly [title: string, ...lines: string[]]
+}
+
+const EXPORTS: Readonly<Record<ExportType, ExportKind>> = {
+  styledHtml: {
+    run: exportHtml,
+    failure: ({ options }, reason) => [
+      t('editor.export.failed', { type: options.htmlTitle || 'html' }),
+      reason || t('editor.export.error'),
+    ],
+  },
+  pdf: {
+    run: exportPdf,
+    failure: (_, reason) => [
+      t('editor.export.failed', { type: 'PDF' }),
+      t('editor.export.errorExporting', { type: 'PDF' }),
+      reason,
+    ],
+  },
+  print: {
+    run: (job) => showPrintView(job, () => useEditorStore().PRINT_RESPONSE()),
+    failure: ({ document }, reason) => [
+      t('editor.print.failed'),
+      t('editor.print.error', { title: document.title }),
+      reason,
+    ],
+  },
+}
+
 const LISTED_PICTURES = 5
 
 const queue = new SerialQueue()
@@ -29,7 +62,7 @@ const queue = new SerialQueue()
 export function handleExport(job: ExportJob): Promise<void> {
   const endProgress = showProgress()
   return queue
-    .run(() => (job.options.type === 'styledHtml' ? exportHtml(job) : exportOnPaper(job)))
+    .run(() => EXPORTS[job.options.type].run(job))
     .catch((error: unknown) => reportFailure(job, error))
     .finally(endProgress)
 }
@@ -37,12 +70,18 @@ export function handleExport(job: ExportJob): Promise<void> {
 async function exportHtml(job: ExportJob): Promise<void> {
   const page = await buildPage(job, { title: job.options.htmlTitle })
   reportPictures(await missingFiles(page))
-  useEditorStore().EXPORT(job.document, { type: 'styledHtml', content: pageToHtml(page) })
+  useEditorStore().EXPORT(job.document, 'styledHtml', { content: pageToHtml(page) })
 }
 
-async function exportOnPaper(job: ExportJob): Promise<void> {
-  const { type, header, footer, headerFooterStyled, pageSize, pageSizeWidth, pageSizeHeight, isLandscape } =
-    job.options
+function exportPdf(job: ExportJob): Promise<void> {
+  const { pageSize, pageSizeWidth, pageSizeHeight, isLandscape } = job.options
+  const pageOptions = { pageSize, pageSizeWidth, pageSizeHeight, isLandscape }
+  return showPrintView(job, () => useEditorStore().EXPORT(job.document, 'pdf', { pageOptions }))
+}
+
+/** Has the window printed by the main process, which tells when it is done. */
+async function showPrintView(job: ExportJob, print: () => void): Promise<void> {
+  const { header, footer, headerFooterStyled } = job.options
   const { title, pathname } = job.document
   const page = await buildPage(job, {
     title: title || path.parse(pathname).name,
@@ -58,13 +97,7 @@ async function exportOnPaper(job: ExportJob): Promise<void> {
         stop()
         resolve()
       })
-      const editor = useEditorStore()
-      if (type === 'print') editor.PRINT_RESPONSE()
-      else
-        editor.EXPORT(job.document, {
-          type: 'pdf',
-          pageOptions: { pageSize, pageSizeWidth, pageSizeHeight, isLandscape },
-        })
+      print()
     })
   } finally {
     printView.clearup()
@@ -112,20 +145,8 @@ function pictureName(source: string): string {
   }
 }
 
-function reportFailure({ options: { type, htmlTitle }, document }: ExportJob, error: unknown): void {
+function reportFailure(job: ExportJob, error: unknown): void {
   log.error('Failed to export document:', error)
-  const reason = errorMessage(error)
-  const [title, ...lines] = {
-    styledHtml: [
-      t('editor.export.failed', { type: htmlTitle || 'html' }),
-      reason || t('editor.export.error'),
-    ],
-    pdf: [
-      t('editor.export.failed', { type: 'PDF' }),
-      t('editor.export.errorExporting', { type: 'PDF' }),
-      reason,
-    ],
-    print: [t('editor.print.failed'), t('editor.print.error', { title: document.title }), reason],
-  }[type]
+  const [title, ...lines] = EXPORTS[job.options.type].failure(job, errorMessage(error))
   void notification.notify({ title, type: 'error', message: lines.join('\n') })
 }

@@ -1,6 +1,16 @@
-import type { PdfPageOptions } from '#common/exports'
+import type { ExportType, PdfPageOptions } from '#common/exports'
 
-export type ExportType = 'styledHtml' | 'pdf' | 'print'
+/**
+ * What can be chosen for each kind of export beside the look of the text. On paper, these are the margins and what stands
+ * above and below each page.
+ */
+export const EXPORT_CHOICES: Readonly<
+  Record<ExportType, { readonly title: boolean; readonly paper: boolean; readonly paperSize: boolean }>
+> = {
+  styledHtml: { title: true, paper: false, paperSize: false },
+  pdf: { title: false, paper: true, paperSize: true },
+  print: { title: false, paper: true, paperSize: false },
+}
 
 /** What stands above or below every printed page. The texts are HTML. */
 export interface HeaderFooterSpec {

@@ -1,6 +1,6 @@
 import { errorMessage } from '@quirelle/primitives'
 import { type KivoOptions, MarkdownToHtml } from 'kivo'
-import { formatLinksMedia, PANDOC_EXPORT_FORMATS, type PandocExportFormat } from '#common/pandocFormats'
+import { PANDOC_EXPORT_FORMATS, type PandocExportFormat } from '#common/pandocFormats'
 import { t } from '../../i18n'
 import { log } from '../../log'
 import { send } from '../../messages'
@@ -46,8 +46,8 @@ async function sendDocument({ target, document, engine, dir }: PandocJob, format
   insertToc(article, { tocIncludeTopHeading: true })
   article.querySelector('.toc-container > .toc-title')?.remove()
   // Formats that only link their pictures keep the source of a diagram.
-  if (!formatLinksMedia(format)) await drawDiagramPictures(article, engine.options)
-  await redrawPictures(article, target, pathname && path.dirname(pathname))
+  if (!format.linksMedia) await drawDiagramPictures(article, engine.options)
+  await redrawPictures(article, format, pathname && path.dirname(pathname))
   send('lv::response-pandoc-export', {
     target,
     title,

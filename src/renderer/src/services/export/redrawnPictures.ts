@@ -1,15 +1,20 @@
 /// <reference lib="esnext.typedarrays" />
 import { resolveLinkHref } from 'kivo'
+import type { PandocExportFormat } from '#common/pandocFormats'
 import { log } from '../../log'
 import { drawAsPng, fetched } from '../../util/clipboard'
 
-/** The kinds of pictures that the programs for each format show. Other formats refer to pictures for pages. */
-const SHOWN: Readonly<Record<string, string>> = {
+/** The kinds of pictures that the programs for each format show. Null stands for all that a web page can have. */
+const SHOWN: Readonly<Record<PandocExportFormat['id'], string | null>> = {
   docx: 'png|jpe?g|gif',
   odt: 'png|jpe?g|gif|svg',
   epub: 'png|jpe?g|gif|svg',
   rtf: 'png|jpe?g',
   latex: 'png|jpe?g',
+  rst: null,
+  org: null,
+  mediawiki: null,
+  textile: null,
 }
 /** On Windows, this leads to another machine, which asks for a login. */
 const HOST = /^(?:file:)?[\\/]{2}(?!\/[^\\/])/i
@@ -20,8 +25,12 @@ const DRAWN_AT_ONCE = 6
 type Redrawn = Awaited<ReturnType<typeof drawAsPng>> | null
 
 /** Draws the pictures anew that would be missing in a format. One that cannot be read stays as it is. */
-export async function redrawPictures(article: Element, target: string, folder: string): Promise<void> {
-  const kinds = SHOWN[target]
+export async function redrawPictures(
+  article: Element,
+  { id }: PandocExportFormat,
+  folder: string,
+): Promise<void> {
+  const kinds = SHOWN[id]
   if (!kinds) return
   const isShown = new RegExp(`\\.(?:${kinds})(?:[?#]|$)|^(?:data:)?image/(?:${kinds})\\b`, 'i')
   const redrawn = new Map<string, Redrawn>()

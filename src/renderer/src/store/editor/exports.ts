@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import type { ExportRequest } from '#common/exports'
+import type { ExportContent, ExportFormat } from '#common/exports'
 import { emitter, subscribe } from '../../bus'
 import { send } from '../../messages'
 import { notifyExported } from '../../notification/exportedNotice'
@@ -36,15 +36,8 @@ export function createExports(
   return {
     takeDocumentForExport,
 
-    EXPORT(
-      { title, pathname }: ExportedDocument,
-      {
-        type,
-        content = '',
-        pageOptions = {},
-      }: Pick<ExportRequest, 'type' | 'pageOptions'> & { readonly content?: string },
-    ) {
-      send('lv::response-export', { type, title, pathname, content, pageOptions })
+    EXPORT({ title, pathname }: ExportedDocument, type: ExportFormat, content: ExportContent) {
+      send('lv::response-export', { type, title, pathname, ...content })
     },
 
     PRINT_RESPONSE() {
