@@ -29,6 +29,7 @@ import { offerLineBelow } from '../writing/offeredLine'
 import { wrapSelectionWithAutoPair } from '../writing/surroundedText'
 import { followEdit } from '../writing/writing'
 import { arrowHandler } from './arrowKeys'
+import type { ContentName } from './blockName'
 import type { Parent } from './parent'
 import { TreeNode } from './treeNode'
 
@@ -47,9 +48,18 @@ export abstract class Content extends TreeNode implements TextBlock {
   /** The revision of the view that the element shows; none while the text stands there plain. */
   private renderedRevision = -1
 
-  constructor(kivo: Engine, text: string, className: string) {
+  constructor(
+    kivo: Engine,
+    text: string,
+    private readonly name: ContentName,
+    className: string,
+  ) {
     super(kivo, 'span', `pk-content ${className}`)
     this.source = text
+  }
+
+  override get blockName(): ContentName {
+    return this.name
   }
 
   get path(): Path {

@@ -27,10 +27,8 @@ const WRITING_KEY = /^(?:[^\s#>\-+*[]|Process|Dead)$/u
 
 /** A heading's whole line, with its "#" marks. */
 export class AtxHeadingContent extends HeadingContent {
-  static readonly blockName = 'atxheading.content'
-
   constructor(kivo: Engine, text: string) {
-    super(kivo, text, 'pk-atxheading-content')
+    super(kivo, text, 'atxheading.content', 'pk-atxheading-content')
   }
 
   /** A heading is one line. */

@@ -32,8 +32,6 @@ export interface SourceOwner extends Block {
  * the browser edits wrongly across the pieces of a long code.
  */
 export class CodeBlockContent extends Content {
-  static readonly blockName = 'codeblock.content'
-
   private view: CodeView | null = null
   private listener = ''
   /** What the text will be once the browser has typed a letter. */
@@ -46,7 +44,7 @@ export class CodeBlockContent extends Content {
     text: string,
     readonly owner: SourceOwner,
   ) {
-    super(kivo, text, 'pk-codeblock-content')
+    super(kivo, text, 'codeblock.content', 'pk-codeblock-content')
     this.domNode.setAttribute('frontMatter', kivo.i18n.t('Input Front Matter...'))
     this.domNode.setAttribute('math', kivo.i18n.t('Input Mathematical Formula...'))
   }

@@ -11,14 +11,12 @@ import type { CodeBlock } from '../commonMark/codeBlock/codeBlock'
 
 /** The info string of a code block, edited above the code. */
 export class LangInputContent extends Content {
-  static readonly blockName = 'language-input'
-
   constructor(
     kivo: Engine,
     text: string,
     private readonly owner: CodeBlock,
   ) {
-    super(kivo, text, 'pk-language-input')
+    super(kivo, text, 'language-input', 'pk-language-input')
     this.domNode.spellcheck = false
     this.domNode.setAttribute('hint', kivo.i18n.t('Input Language Identifier...'))
   }

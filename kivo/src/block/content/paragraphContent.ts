@@ -11,10 +11,8 @@ import { clearSurrounded } from '../writing/surroundedText'
 import { Format } from './formattedText'
 
 export class ParagraphContent extends Format {
-  static readonly blockName = 'paragraph.content'
-
   constructor(kivo: Engine, text: string) {
-    super(kivo, text, 'pk-paragraph-content')
+    super(kivo, text, 'paragraph.content', 'pk-paragraph-content')
   }
 
   protected override fillElement(element: HTMLElement): void {

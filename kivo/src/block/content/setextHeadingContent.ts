@@ -9,13 +9,11 @@ import { HeadingContent } from './headingContent'
 
 /** The lines of a heading above its underline. */
 export class SetextHeadingContent extends HeadingContent {
-  static readonly blockName = 'setextheading.content'
-
   /** The text of the heading as long as somebody types the line below it. */
   private underlined: string | null = null
 
   constructor(kivo: Engine, text: string) {
-    super(kivo, text, 'pk-setextheading-content')
+    super(kivo, text, 'setextheading.content', 'pk-setextheading-content')
   }
 
   /** An empty line would end the heading. */

@@ -16,10 +16,8 @@ import { Format } from './formattedText'
 
 /** The text of a table's cell: one line of Markdown, and never anything else than text. */
 export class TableCellContent extends Format {
-  static readonly blockName = 'table.cell.content'
-
   constructor(kivo: Engine, text: string) {
-    super(kivo, text, 'pk-table-cell-content')
+    super(kivo, text, 'table.cell.content', 'pk-table-cell-content')
   }
 
   get table(): Table {

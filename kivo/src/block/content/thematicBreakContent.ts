@@ -6,10 +6,8 @@ import { Format } from './formattedText'
 
 /** The marks of a rule. They are seen, and edited like text, while the caret is in them. */
 export class ThematicBreakContent extends Format {
-  static readonly blockName = 'thematicbreak.content'
-
   constructor(kivo: Engine, text: string) {
-    super(kivo, text, 'pk-thematic-break-content')
+    super(kivo, text, 'thematicbreak.content', 'pk-thematic-break-content')
   }
 
   /** Empty lines before the marks would part the rule from its item. */
