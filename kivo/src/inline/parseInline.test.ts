@@ -37,7 +37,7 @@ describe('CommonMark', () => {
     .filter(({ section, html }) => inlineSections.test(section) && /^(?:<p>.*?<\/p>\n)+$/s.test(html))
     .map(({ markdown, html }) => [markdown, html].map((text) => text.replaceAll('→', '\t')))
 
-  test('every inline example of the specification', () => {
+  test('every inline example of the CommonMark specification', () => {
     expect(examples.length).toBeGreaterThan(300)
     expect(examples.filter(([markdown = '', html]) => documentToHtml(markdown) !== html)).toEqual([])
   })

@@ -30,6 +30,19 @@ interface Match {
   readonly isSame: boolean
 }
 
+/** A line after the edit, with what decides how it is written into the author's text. */
+interface LineToWrite {
+  readonly index: number
+  readonly line: Line
+  /** The author's line that it was. A new one has none. */
+  readonly own: Line | undefined
+  readonly kept: KeptLayout
+  /** The first line of the fenced code that it is in. */
+  readonly code: LinePair | undefined
+  /** The lines above it, as they are written. */
+  readonly texts: readonly string[]
+}
+
 /** Lines in which one that was changed is looked for. */
 const MOST_COMPARED = 20
 
@@ -304,9 +317,9 @@ export class EditedLines {
         continue
       }
       const code = kept === 'unedited' ? undefined : this.codeAround(index, texts)
-      const isFirst = texts.length === 0
-      const above = isFirst ? '' : ['', ...this.above(index, line, own, kept, code, texts), ''].join('\n')
-      const text = this.textOf(index, line, own, kept, code, texts)
+      const edited = { index, line, own, kept, code, texts }
+      const above = texts.length === 0 ? '' : ['', ...this.above(edited), ''].join('\n')
+      const text = this.textOf(edited)
       texts[index] = text
       result.push(above + text)
     }
@@ -321,15 +334,7 @@ export class EditedLines {
     return rows.every(isBlankLine) ? rows.map((row) => `\n${row}`).join('') : ''
   }
 
-  /** `texts` has those of the lines above. */
-  private textOf(
-    index: number,
-    line: Line,
-    own: Line | undefined,
-    kept: KeptLayout,
-    code: LinePair | undefined,
-    texts: readonly string[],
-  ): string {
+  private textOf({ index, line, own, kept, code, texts }: LineToWrite): string {
     const match = this.matches[index]
     const isKept = match?.isSame && !(kept === 'unedited' && this.hasLostText(index))
     if (isKept && own) return this.withItem(index, match, own, texts)
@@ -414,14 +419,8 @@ export class EditedLines {
   }
 
   /** What stands between a line and the one above it. */
-  private above(
-    index: number,
-    { text, above }: Line,
-    own: Line | undefined,
-    kept: KeptLayout,
-    code: LinePair | undefined,
-    texts: readonly string[],
-  ): readonly string[] {
+  private above({ index, line, own, kept, code, texts }: LineToWrite): readonly string[] {
+    const { text, above } = line
     // In code they have blanks, and in a quote its marks.
     const isBlank = above.every((row) => row === '')
     const around = isBlank ? undefined : (code ?? this.itemAround(index, texts)?.is)

@@ -300,6 +300,7 @@ keyRules('ArrowRight "x"', [
   ['end of a format', '**b|**', '**b**x|'],
   ['start of a format', 'a |**b**', 'a **x|b**'],
   ['end of an underlined text', '<u>b|</u>', '<u>b</u>x|'],
+  ['line that ends with a backslash', 'a|\\\nb', 'a\\\nx|b'],
 ])
 
 keyRules('Control+]', [

@@ -79,9 +79,6 @@ export function openMarkBehind(text: string, open = ''): string {
   return mark
 }
 
-/** Whether a text has begun a formula that it does not end. */
-export const isFormulaOpen = (text: string): boolean => openMarkBehind(text) === '$$'
-
 /** A formula between lines of "$" or "$$". */
 export function mathBlock(line: BlockLine, lastRow: number): NewBlock {
   const displayMode = line.text === '$$'
