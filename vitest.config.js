@@ -39,7 +39,7 @@ export default defineConfig({
     // What is tested shares the machine with other tests: only what hangs is to reach these limits.
     testTimeout: 180_000,
     hookTimeout: 180_000,
-    expect: { poll: { timeout: 120_000 } },
+    expect: { poll: { timeout: 60_000 } },
     provide: { soakSeconds: Number(process.env.QUIRELLE_SOAK_SECONDS ?? 0) },
     projects: [
       {

@@ -18,7 +18,7 @@ Words here.
 
 The end.
 `
-const PATIENCE = { timeout: 120_000 }
+const PATIENCE = { timeout: 60_000 }
 
 /** What comes and goes while somebody writes, as keys. */
 const GESTURES: Readonly<Record<string, readonly string[]>> = {

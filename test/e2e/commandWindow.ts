@@ -28,7 +28,7 @@ function nameOf(id: PaletteId): string {
 }
 
 const until = (isSo: () => Promise<boolean>) =>
-  vi.waitFor(async () => expect(await isSo()).toBe(true), { timeout: 120_000, interval: 10 })
+  vi.waitFor(async () => expect(await isSo()).toBe(true), { timeout: 60_000, interval: 10 })
 
 /** The one window of an application of its own, in which every command can be run and followed to its end. */
 export class CommandWindow {

@@ -10,7 +10,7 @@ import { processesOf } from './killedApplication'
 import { choose } from './shellControls'
 import { Application, markedTitle, removeFolder } from './startApplication'
 
-const PATIENCE = { timeout: 120_000 }
+const PATIENCE = { timeout: 60_000 }
 
 let folder: string
 let note: string

@@ -9,7 +9,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 const root = join(import.meta.dirname, '..', '..')
 
 /** Milliseconds that a test waits for something in a page. On a busy machine an export alone takes half a minute. */
-const PATIENCE = 120_000
+const PATIENCE = 60_000
 
 /** What Node runs, where, and as whom. */
 interface Launch {
