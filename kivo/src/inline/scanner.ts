@@ -74,7 +74,7 @@ export class InlineScanner {
       case '\n':
         return this.readLineBreak(index)
       case '!':
-        return this.text[index + 1] === '[' ? this.openBracket(index, true) : index + 1
+        return this.beginsPicture(index + 1) ? this.openBracket(index, true) : index + 1
       case '[':
         return this.openBracket(index, false)
       case ']':
@@ -212,6 +212,15 @@ export class InlineScanner {
     const canClose = flanking.canClose || (features.cjkEmphasis && isCjkLabelCloser(text, index, end))
     this.runs.push({ char, length, left: index, right: end, canOpen: flanking.canOpen, canClose })
     return end
+  }
+
+  /** Behind a "!", a bracket does, unless it is the mark of a note at the end of a sentence. That may describe a picture, too. */
+  private beginsPicture(index: number): boolean {
+    if (this.text[index] !== '[') return false
+    const note = readMarkedLeaf(this.source, index)
+    return (
+      note?.type !== 'footnote_identifier' || /^(?:\(|\[[^^])/.test(this.text.slice(note.end, note.end + 2))
+    )
   }
 
   private openBracket(start: number, isImage: boolean): number {
