@@ -39,7 +39,16 @@ export class TableCellContent extends Format {
     return onOneLine(text, BREAK_TAG)
   }
 
-  override checkInlineUpdate(): void {}
+  /**
+   * In a file, the backslash before a bar is no part of a cell's text, not even in code and formulas. So it goes as soon as it
+   * is written; but a line that begins with a bar may become a row, and is read as one.
+   */
+  override checkInlineUpdate(): void {
+    if (/^[ >]*\\?\|/.test(this.text)) return
+    const escapes = [...this.text.matchAll(/\\[\\|]/g)].filter(([signs]) => signs === '\\|')
+    const changes = escapes.map(({ index }) => ({ start: index, end: index + 1, insert: '' }))
+    if (changes.length > 0) this.editBeside(changes)
+  }
 
   override update(cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void {
     super.update(cursor, highlights)

@@ -5,6 +5,7 @@ import { type BlockState, emptyStates, type TableCellState } from '../../state/b
 import { drawnByFence } from '../../state/diagramState'
 import { MarkdownToState } from '../../state/markdownToState'
 import { parseFenceLine } from '../../utils/fence'
+import { columnsOf, tableCells } from '../../utils/markdown/tables'
 
 /** A block that Enter makes of the line that opens it, and where the caret goes in it. */
 interface OpenedBlock {
@@ -73,7 +74,7 @@ function codeBlock(
 
 function table(text: string): OpenedBlock | null {
   if (text.includes('\n') || !TABLE_ROW.test(text)) return null
-  const header = parseTableHeader(text).map((cell) => cell.trim())
+  const header = tableCells(text, columnsOf(text)).map((cell) => cell.text)
   const row = (texts: readonly string[]) => ({
     name: 'table.row' as const,
     children: texts.map(
@@ -84,12 +85,6 @@ function table(text: string): OpenedBlock | null {
     state: { name: 'table', children: [row(header), row(header.map(() => ''))] },
     path: ['children', 1, 'children', 0, 'text'],
   }
-}
-
-/** The texts between the bars of a line that begins with one. Blanks behind the last bar are no column. */
-function parseTableHeader(line: string): string[] {
-  const cells = Array.from(line.trimEnd().matchAll(/\|((?:\\[\s\S]|[^\\|])*)/g), ([, cell = '']) => cell)
-  return cells.at(-1) === '' ? cells.slice(0, -1) : cells
 }
 
 function htmlBlock(text: string): OpenedBlock | null {

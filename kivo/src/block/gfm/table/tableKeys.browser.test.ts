@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { press } from '../../../testing/press'
+import { press, TestPage } from '../../../testing/press'
+import { expectReadAsShown } from '../../../testing/readAsShown'
 
 /** A table with these rows, the first of them the header. An underscore is an empty cell. */
 const table = (header: string, ...rows: string[]): string => {
@@ -58,4 +59,22 @@ test.each([
   ['ArrowUp', `> c\n>\n> ${table('a¦', 'b').replaceAll('\n', '\n> ')}`, /^> c¦\n/],
 ])('%s leaves a table inside another block: %j', async (keys, before, after) => {
   expect(await press(keys, before)).toMatch(after)
+})
+
+test.each([
+  ['a formula', '"$\\|x\\|$"', '$|x|$'],
+  ['code', '"`a\\|b`"', '`a|b`'],
+  ['a text', '"a\\\\|b \\| c"', 'a\\\\|b | c'],
+  ['a row', '"| `a\\|b` |" Enter ArrowUp', '`a|b`'],
+  ['what a deletion has joined', '"`a\\x|`" ArrowLeft ArrowLeft Backspace', '`a|`'],
+])('the window shows %s with bars as the file means it', async (_, keys, text) => {
+  const page = new TestPage('| a |\n| --- |\n| ¦ |')
+  try {
+    await page.press(keys)
+    expect(page.kivo.editor.activeContentBlock?.text).toBe(text)
+    expectReadAsShown(page.kivo)
+    page.expectAllCanBeUndone()
+  } finally {
+    page.close()
+  }
 })
