@@ -1,6 +1,5 @@
 import type { FormatType } from '../../config/actions'
 import type { Engine } from '../../engine'
-import { besideFormats } from '../../inline/formats/cutFormats'
 import { rangeOf } from '../../inline/formats/tokenRanges'
 import { onOneLine } from '../../inline/oneLine'
 import { takeKey } from '../../utils/events'
@@ -129,13 +128,11 @@ export class AtxHeadingContent extends HeadingContent {
     this.becomeText(event)
   }
 
-  /** Before the marks, or before the first letter, where they are out of sight. */
+  /** Before the heading's marks, or before its first letter, where they are out of sight. */
   private isAtTitle(): boolean {
     const cursor = this.getCursor()
     if (!cursor?.isCollapsed || cursor.end.offset === 0) return cursor?.end.offset === 0
-    return (
-      atxHeadingBody(this.text) !== '' && besideFormats(this.parse(), cursor.end.offset) === this.firstPlace
-    )
+    return cursor.end.offset === this.firstPlace && atxHeadingBody(this.text) !== ''
   }
 
   protected override deleteHandler(event: KeyboardEvent): void {

@@ -39,11 +39,6 @@ export function deleteBackward(content: Format, event: KeyboardEvent): void {
   if (selectImage(content, event, token)) return
   // A mark that has just been typed goes as it came.
   const end = token || isJustTyped(content, caret) ? caret : placeAcrossMarks(content.parse(), caret, true)
-  if (end === 0) {
-    content.setCursor(0, 0, true)
-    content.keydownHandler(event)
-    return
-  }
   const length = token?.raw.length ?? lastGraphemeLength(content.text.slice(0, end))
   deleteCharacter(content, end - length, end, 'deleteContentBackward')
 }
@@ -62,12 +57,7 @@ export function deleteForward(content: Format, event: KeyboardEvent): void {
   event.preventDefault()
   const token = wholeToken(content, ({ start }) => start === caret)
   if (selectImage(content, event, token)) return
-  const behind = content.kivo.editor.closers.endOfMarks(content, caret)
-  const start = token ? caret : placeAcrossMarks(content.parse(), behind, false)
-  if (start === content.text.length) {
-    joinNextParagraph(content)
-    return
-  }
+  const start = token ? caret : placeAcrossMarks(content.parse(), caret, false)
   const length = token?.raw.length ?? firstGraphemeLength(content.text.slice(start))
   deleteCharacter(content, start, start + length, 'deleteContentForward')
 }

@@ -293,22 +293,16 @@ export function formatsEndingAt(
   })
 }
 
-/** Whether marks stand on one side of a place, and where the text goes on behind them: half a mark would be of no use. */
+/** Where the text ends whose closing marks stand before a place, or begins whose opening ones stand behind it. */
 export function placeAcrossMarks(tokens: readonly InlineToken[], place: number, isBackward: boolean): number {
   const beside = { start: place, end: place }
-  const marks = [...tokenEvents(touchedBy(tokens, beside), ({ range }) => isTouching(range, beside))].flatMap(
-    ({ token, exiting }) => {
-      const text = !exiting && isPaired(token) ? seenOf(token) : null
-      if (!text || text.start === text.end) return []
-      return [
-        { start: token.range.start, end: text.start },
-        { start: text.end, end: token.range.end },
-      ]
-    },
-  )
-  const next = marks.find(({ start, end }) => (isBackward ? end : start) === place)
-  if (!next) return place
-  return placeAcrossMarks(tokens, isBackward ? next.start : next.end, isBackward)
+  for (const { token } of tokenEvents(touchedBy(tokens, beside), ({ range }) => isTouching(range, beside))) {
+    const { start, end } = token.range
+    const text = isPaired(token) && (isBackward ? end : start) === place ? seenOf(token) : null
+    if (text && text.start < text.end)
+      return placeAcrossMarks(tokens, isBackward ? text.end : text.start, isBackward)
+  }
+  return place
 }
 
 const isPaired = (token: InlineToken): boolean =>
