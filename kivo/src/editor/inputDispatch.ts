@@ -3,7 +3,7 @@ import { replaceSurrounded } from '../block/writing/surroundedText'
 import { CLASS_NAMES } from '../config/classNames'
 import type { EditorCore, Engine } from '../engine'
 import type { PageEvents } from '../event/engineEvents'
-import { findContentDOM, getNodeAndOffset } from '../inline/pagePosition'
+import { findContentDOM, fromRange, getNodeAndOffset } from '../inline/pagePosition'
 import { getBlock } from '../page/getBlock'
 import { extendAsBegun } from '../selection/characterSteps'
 import { resolveEndpoint } from '../selection/dom'
@@ -77,6 +77,8 @@ export class InputDispatch {
   attach(): void {
     const { domNode, eventCenter } = this.kivo
     eventCenter.attachDOMEvent(domNode, 'beforeinput', (event: InputEvent) => this.beforeInput(event), true)
+    // The last to hear of it: others may know better what to delete.
+    eventCenter.attachDOMEvent(document, 'beforeinput', (event: InputEvent) => this.deleteText(event))
 
     const route = <Name extends keyof PageEvents>(
       name: Name,
@@ -126,6 +128,26 @@ export class InputDispatch {
     replaceSurrounded(this.editor.activeContentBlock)
     // While an image or cells are selected, the browser has its caret somewhere else.
     if (this.selectionBefore?.kind !== 'text') event.preventDefault()
+  }
+
+  /**
+   * Takes a text out of the page in the browser's place: that would also delete the elements that this leaves empty, up to a
+   * table, without their blocks knowing.
+   */
+  private deleteText(event: InputEvent): void {
+    const { inputType } = event
+    const [deleted] = event.getTargetRanges()
+    const isOurs = event.target === this.kivo.domNode && event.cancelable && !event.defaultPrevented
+    if (!isOurs || !deleted || !inputType.startsWith('delete') || this.isComposing) return
+    event.preventDefault()
+    const { startContainer, startOffset, endContainer, endOffset } = deleted
+    fromRange((range) => {
+      range.setStart(startContainer, startOffset)
+      range.setEnd(endContainer, endOffset)
+      range.deleteContents()
+    })
+    document.getSelection()?.collapse(startContainer, startOffset)
+    this.kivo.domNode.dispatchEvent(new InputEvent('input', { inputType, bubbles: true }))
   }
 
   /** When the element in which it composes is drawn anew, the browser drops a composition without an event. */
@@ -237,7 +259,6 @@ export class InputDispatch {
       deliver(content)
       return
     }
-    if (event.type === 'input') editor.activeContentBlock?.returnToBlock()
     const selection = editor.selection.getTextSelection()
     if (isKeyboardEvent(event) && selection && !this.isComposing)
       if (SELECTION_KEYS.some((handle) => handle(kivo, event, selection))) return

@@ -350,18 +350,6 @@ export abstract class Content extends TreeNode implements TextBlock {
     selection?.collapse(place, 0)
   }
 
-  /**
-   * Puts the element back into its block. With a link, the browser also deletes the elements that this leaves
-   * empty, and what is typed there next would be seen, but not stored.
-   */
-  returnToBlock(): void {
-    const { domNode, parent } = this
-    if (domNode.parentNode || !parent) return
-    parent.domNode.querySelector(':scope > br')?.remove()
-    parent.domNode.prepend(domNode)
-    document.getSelection()?.collapse(domNode, 0)
-  }
-
   /** What the browser has written is of no use, and is gone when the text is drawn next. */
   discardPageEdits(): void {
     for (const text of this.domNode.closest('.pk-group')?.querySelectorAll('.pk-content') ?? []) {

@@ -140,7 +140,8 @@ testRandomly('a gesture and its opposite leave what others wrote', [1, 2, 3, 4],
   for (let done = 0; done < 25; ) {
     const lines = await foreignProse(random)
     const parts = lines.join('\n').split(/\n{2,}/)
-    const part = pick(parts)
+    // With all text of its only cell, the browser would delete a table.
+    const part = random() < 0.1 ? `| ${pick(lines).replaceAll('|', '')} |\n| --- |` : pick(parts)
     if (!part.trim() || part.length > 400 || part.includes('¦')) continue
     const definitions = lines.filter((line) => /^\[[^\]^]+\]: \S+$/.test(line) && !part.includes(line))
     const page = new TestPage(`${part}\n\n¦end\n\n${definitions.join('\n')}`, anyOptions(random))
