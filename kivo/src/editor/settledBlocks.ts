@@ -19,7 +19,7 @@ import { isKeptAsText, takeLastEdit } from '../block/writing/writing'
 import { keepingSelection } from '../commands/keepingSelection'
 import type { KivoOptions } from '../config/options'
 import { isBlankParagraph, isFancyList } from '../state/blockBoundaries'
-import { type BlockState, childrenOf } from '../state/blockState'
+import { type BlockState, childrenOf, emptyStates } from '../state/blockState'
 import { recordChanges } from '../state/recordChanges'
 import { BlockLexer } from '../utils/markdown/blockLexer'
 import { isOpenHtml } from '../utils/markdown/htmlBlocks'
@@ -79,22 +79,15 @@ function hasLostMarks({ name, text }: BlockState & { readonly text: string }, op
   return type !== null && new BlockLexer(text, options).tokens()[0]?.type !== type
 }
 
-/** Footnotes don't nest: one that has come to stand in another is text there. */
-function settleFootnote({ block: note }: Touched): void {
-  const { kivo, parent } = note
-  if (!(note instanceof Footnote) || !parent?.closestBlock('footnote')) return
-  const label = `[^${note.meta.identifier}]:`
-  const blocks = blocksOf(note)
-  const text = blocks[0]?.blockName === 'paragraph' ? blocks[0].content : null
-  if (!text) parent.insertBefore(createBlock(kivo, { name: 'paragraph', text: label }), note)
-  keepingSelection(kivo, () => moveBlocks(blocks, parent, note))
-  note.remove()
-  if (!text) return
-  const cursor = text.getCursor()
-  const start = `${label} `
-  text.edit({ start: 0, end: 0, insert: start })
-  if (cursor) text.setCursor(start.length + cursor.anchor.offset, start.length + cursor.focus.offset, true)
-  else text.update()
+/** Footnotes don't nest: those that have come to stand in another belong below it. */
+function settleFootnote({ block }: Touched): void {
+  const { kivo, parent } = block
+  const around = block instanceof Footnote ? parent?.closestBlock('footnote') : null
+  if (!parent || !(around instanceof Footnote) || !around.parent) return
+  const notes = blocksOf(parent).filter((child) => child instanceof Footnote)
+  if (notes.length === parent.length()) parent.insertBefore(createBlock(kivo, emptyStates.paragraph), block)
+  const { parent: holder, next } = around
+  keepingSelection(kivo, () => moveBlocks(notes, holder, next))
 }
 
 function settleLists({ block }: Touched): void {

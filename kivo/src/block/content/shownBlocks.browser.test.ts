@@ -98,9 +98,10 @@ test.each<[string, readonly Step[], string]>([
   ['a|b\n===\n\nc', [paste('\n\n\n')], 'a\n|b\n===\n\nc'],
   ['1. |---\n\nb', [paste('\n\n')], '1. |---\n\nb'],
   ['|a\n\nb\n\n|---\n\nc', [paste('http://a.b')], 'http://a.b|---\n\nc'],
-  ['[^1]: a|\n\nb', ['Enter "[^2]: x" ArrowDown'], '[^1]: a\n\n    [^2]: x\n\nb|'],
-  ['[^1]: a|\n\nb', ['Enter', paste('[^2]: x\n\n    y')], '[^1]: a\n\n    [^2]: x\n\n    y|\n\nb'],
-  ['[^1]: a|\n\nb', [paste('[^2]: x\n    y\n\nc')], '[^1]: a\n\n    [^2]: x\n    y\n\n    c|\n\nb'],
+  ['[^1]: a|\n\nb', ['Enter "[^2]: x" ArrowDown'], '[^1]: a\n\n[^2]: x\n\nb|'],
+  ['[^1]: a|\n\nb', ['Enter', paste('[^2]: x\n\n    y')], '[^1]: a\n\n[^2]: x\n\n    y|\n\nb'],
+  ['[^1]: |\n\nb', [paste('[^2]: x\n[^3]: y')], '[^1]:\n\n[^2]: x\n\n[^3]: y|\n\nb'],
+  ['[^1]: a|\n\nb', [paste('[^2]: x\n    y\n\nc')], '[^1]: a\n\n    c|\n\n[^2]: x\n    y\n\nb'],
   ['[^1]: |a\n\n    [^2]: x\n\nb', ['Backspace Control+End'], 'a\n\n[^2]: x\n\nb|'],
   ['[^1]: |a\n\n    [^2]: x\n\nb', [convert('reset-to-paragraph')], '|a\n\n[^2]: x\n\nb'],
 ])('the block of %j follows its text, whoever changes that', async (before, steps, after) => {

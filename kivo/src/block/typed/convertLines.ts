@@ -21,12 +21,14 @@ import { completeFrontMatter } from './typedFrontMatter'
 import { takeTypedLine } from './typedLine'
 import { rememberMargin } from './typedMargin'
 import { holdersOf, rememberMarkAround, type TypedMark } from './typedMarks'
+import { takeNextNote } from './typedNote'
 import { keepsNumbers } from './typedNumber'
 
 /** Turns the block of a text into the one whose syntax the text holds, and divides it at its empty lines. */
 export function convertIfNeeded(content: Format, last?: string): void {
   const isEdited = last !== undefined
-  if (isEdited && (takeTypedLine(content, last) || takeMarkTypedAnew(content))) return
+  if (isEdited && (takeNextNote(content, last) || takeTypedLine(content, last))) return
+  if (isEdited && takeMarkTypedAnew(content)) return
   if (isEdited && !isInGap(content)) divideAtGaps(content)
   if (content.outMostBlock) convertWritten(content, last)
 }

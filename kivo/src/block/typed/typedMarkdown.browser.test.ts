@@ -117,6 +117,15 @@ describe('what is typed as it stands in a file is that', () => {
 })
 
 test.each([
+  ['below the text', '[^1]: a¦', '"[^2]: b" Enter "[^3]: c"', '[^1]: a\n\n[^2]: b\n\n[^3]: c¦'],
+  ['above more of its text', '[^1]: a¦\n\n    b', '"[^2]: c"', '[^1]: a\n\n    b\n\n[^2]: c¦'],
+  ['below an item', '[^1]: a\n\n    - b¦', '"[^2]: c"', '[^1]: a\n\n    - b\n\n[^2]: c¦'],
+  ['in a quote', '> [^1]: a¦', '"[^2]: b"', '> [^1]: a\n>\n> [^2]: b¦'],
+])('a footnote typed in another one %s stands below that', async (_, before, keys, saved) => {
+  expect(await press(`Enter ${keys}`, before, OPTIONS)).toBe(saved)
+})
+
+test.each([
   ['the caret leaves its block', '```⏎a⏎```', 'ArrowDown', '```\na\n```\n\n¦'],
   ['Shift+Enter leads below', '```⏎a⏎```', 'Shift+Enter "b"', '```\na\n```\n\nb¦'],
   ['more is written in that line', '```⏎a⏎```', '"b" Enter "c"', '```\na\n```b\nc¦\n```'],

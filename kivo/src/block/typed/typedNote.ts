@@ -1,11 +1,12 @@
 import { isBlankParagraph } from '../../state/blockBoundaries'
+import { BlockLexer } from '../../utils/markdown/blockLexer'
 import { FOOTNOTE_INDENT } from '../../utils/markdown/blockRules'
 import { Block } from '../base/block'
 import { moveBlocks, removeWithEmptied } from '../base/blockMoves'
 import type { Parent } from '../base/parent'
 import type { TreeNode } from '../base/treeNode'
 import type { Format } from '../content/formattedText'
-import { type OfferedLine, offer } from '../writing/offeredLine'
+import { acceptOffer, type OfferedLine, offer } from '../writing/offeredLine'
 
 // In a file, a footnote goes on with the lines that begin with four blanks.
 
@@ -36,6 +37,22 @@ export function takeNoteLine(content: Format, line: OfferedLine, typed: string):
     // The rest says where it stands in there.
     offer(content, { ...line, left: line.tail, length: 0, isInNote: hasMargin })
     content.checkInlineUpdate(line.tail)
+  })
+  return true
+}
+
+/** Takes a note out of the one in whose lines it is being typed: they don't nest. */
+export function takeNextNote(content: Format, before: string): boolean {
+  const { block, text, kivo } = content
+  const note = content.closestBlock('footnote')
+  const begins = (line: string): boolean =>
+    line.startsWith('[^') && new BlockLexer(line, kivo.options).tokens()[0]?.type === 'footnote'
+  if (!(note instanceof Block) || block === note.firstChild || begins(before) || !begins(text)) return false
+  const caret = content.getCursor()?.end.offset ?? text.length
+  kivo.editor.transactions.thenConvert(() => {
+    bring(block, note.parent, note.next)
+    content.setCursor(caret, caret, true)
+    acceptOffer(content)
   })
   return true
 }
