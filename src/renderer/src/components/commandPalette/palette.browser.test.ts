@@ -108,6 +108,22 @@ describe('the root', () => {
     expect(input()).toBeNull()
   })
 
+  test('finds Turkish words in the lower case of their language', async () => {
+    const commands = { format: { emphasis: 'İtalik', strong: 'ISO' } }
+    vi.spyOn(i18nUtils, 'loadTranslations').mockResolvedValue({ commands })
+    onTestFinished(() => setLanguage('en'))
+    await setLanguage('tr')
+    emitter.emit('language-changed', 'tr')
+    await open()
+    for (const [query, found] of [
+      ['italik', 'İtalik'],
+      ['iso', 'ISO'],
+    ] as const) {
+      await userEvent.keyboard(`{Control>}a{/Control}${query}`)
+      expect(rows()).toEqual([found])
+    }
+  })
+
   test('refuses to edit in reading mode', async () => {
     tab.readOnly = true
     await open()

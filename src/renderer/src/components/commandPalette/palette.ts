@@ -1,7 +1,7 @@
 import { computed, nextTick, shallowRef } from 'vue'
 import { isReadingCommandAllowed, needsDocument, needsRendering } from '#common/commands'
 import type { PaletteCommand } from '../../commands/paletteCommand'
-import { t } from '../../i18n'
+import { foldCase, t } from '../../i18n'
 import { log } from '../../log'
 import { useEditorStore } from '../../store/editor'
 
@@ -164,8 +164,8 @@ export function usePalette() {
 }
 
 function matching(rows: readonly PaletteCommand[], query: string): readonly PaletteCommand[] {
-  const wanted = query.toLowerCase()
-  return rows.filter(({ description = '' }) => description.toLowerCase().includes(wanted))
+  const wanted = foldCase(query)
+  return rows.filter(({ description = '' }) => foldCase(description).includes(wanted))
 }
 
 /** A superseded query rejects without a reason. */

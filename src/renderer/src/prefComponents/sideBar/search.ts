@@ -1,6 +1,6 @@
 import { commandLabelKey } from '#common/commands'
 import { preferenceRules } from '#common/preferences/schema'
-import { i18n, t } from '../../i18n'
+import { foldCase, t } from '../../i18n'
 import type { CategoryId } from '../../router'
 import { categoryName } from '../categories'
 import { commandGroupName, getCommandGroup, keybindingKey } from '../keybindings/commandGroups'
@@ -72,13 +72,8 @@ export function matchesSearch(entry: PreferenceSearchEntry, query: string): bool
   const { accelerator, category, categoryEn, keywords, preference, preferenceEn } = entry
   const combination = query.trim().replace(/[⌘⌃⇧⌥]/g, (symbol) => KEY_SYMBOLS[symbol] ?? symbol)
   if (accelerator && keyboardMapper.isEqualAccelerator(accelerator, combination)) return true
-  const haystack = fold([preference, category, preferenceEn, categoryEn, ...keywords].join(' '))
-  return fold(query.trim())
+  const haystack = foldCase([preference, category, preferenceEn, categoryEn, ...keywords].join(' '))
+  return foldCase(query.trim())
     .split(/\s+/)
     .every((word) => haystack.includes(word))
-}
-
-/** In Turkish the small form of "I" has no dot, which would hide the English texts from whoever types "image". */
-function fold(text: string): string {
-  return text.toLocaleLowerCase(i18n.locale).replaceAll('ı', 'i')
 }
