@@ -23,10 +23,10 @@ export function findInDocument(editor: RenderedEditor): () => void {
     store.SEARCH({ index, count: matches.length, value, isCutShort })
   /** The matches of an expression come a moment later, and "search-refreshed" reports them. */
   const show = (search: Search | undefined) => {
-    if (search?.waiting) void search.waiting.then(() => scrollToMatch(container))
+    if (search?.waiting) void search.waiting.then(() => scrollToMatch(container, search))
     else if (search) {
       report(search)
-      scrollToMatch(container)
+      scrollToMatch(container, search)
     }
   }
 
@@ -37,9 +37,11 @@ export function findInDocument(editor: RenderedEditor): () => void {
       if (opt.selectHighlight) show(search)
       else if (!search.waiting) report(search)
     }),
-    editor.command('replaceValue', ({ value, opt }) =>
-      show(engine.replace(value, { ...opt, fromSelection: true })),
-    ),
+    editor.command('replaceValue', ({ value, opt }) => {
+      const search = engine.replace(value, { ...opt, fromSelection: true })
+      // Whoever replaces all stays where they are.
+      if (opt?.isSingle) show(search)
+    }),
     editor.command('find-action', (direction) => show(engine.find(direction))),
     editor.command('search-focus-editor', () => editor.focus()),
     editor.command('search-visibility', (isVisible) => {
@@ -51,9 +53,10 @@ export function findInDocument(editor: RenderedEditor): () => void {
   ])
 }
 
-/** A match that is in plain view does not move it. */
-function scrollToMatch(container: HTMLElement): void {
-  const match = () => container.querySelector(`.${CLASS_NAMES.PK_HIGHLIGHT}`)?.getBoundingClientRect()
+/** A match that is in plain view does not move it. Far texts may still have the marks of an earlier search. */
+function scrollToMatch(container: HTMLElement, { matches, index }: Search): void {
+  const text = matches[index]?.block.domNode
+  const match = () => text?.querySelector(`.${CLASS_NAMES.PK_HIGHLIGHT}`)?.getBoundingClientRect()
   const found = match()
   if (!found) return
   animatedScrollTo(container, container.scrollTop, 0)

@@ -75,6 +75,26 @@ test('replaces one and all, and keeps the focus', async () => {
   expect(part('[aria-label="Replace All"]')?.disabled).toBe(true)
 })
 
+test.each([
+  ['a search without a hit', 'apple', 'x'],
+  ['replacing all', 'line', '{Tab}row line{Control>}{Alt>}{Enter}{/Alt}{/Control}'],
+])('%s leaves the view where it is', async (_, query, keys) => {
+  await area.open('long', `apple\n\n${'line\n\n'.repeat(500)}`)
+  await ask('replace')
+  await type(query)
+  await expect.poll(() => document.querySelector('.pk-highlight')?.textContent).toBe(query)
+  const view = document.querySelector('.editor-component') ?? expect.fail()
+  view.dispatchEvent(new WheelEvent('wheel', { bubbles: true }))
+  view.scrollTop = 5000
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  const topOf = (line: Element) => line.getBoundingClientRect().top
+  const shown = [...view.querySelectorAll('.pk-paragraph')].find((line) => topOf(line) > 100) ?? expect.fail()
+  const top = topOf(shown)
+  await type(keys)
+  await new Promise((resolve) => setTimeout(resolve, 1000))
+  expect(topOf(shown)).toBeCloseTo(top, 0)
+})
+
 test('a selection becomes the query, and a pattern that cannot work says so', async () => {
   await ask('find')
   part('.is-regex')?.click()
