@@ -105,15 +105,16 @@ describe('the tree', () => {
     expect(await page.locator('.opened-file.preview').count()).toBe(0)
   })
 
-  test('leaves keys that mean nothing to it to the document', async () => {
-    write('keys.md', 'one\n\ntwo\n')
+  test('leaves keys that mean nothing to it to the document, but none that could harm its title', async () => {
+    write('keys.md', '# one\n\ntwo\n')
     await row('keys.md').click()
     await isCurrent('keys.md')
     await page.waitForSelector('.project-tree:focus')
+    for (const key of ['Backspace', 'Space']) await page.keyboard.press(key)
     await page.keyboard.press('Control+End')
     await page.keyboard.type(' more')
     await page.keyboard.press('Control+s')
-    await eventually(() => read('keys.md')).toBe('one\n\ntwo more\n')
+    await eventually(() => read('keys.md')).toBe('# one\n\ntwo more\n')
     await row('keys.md').click()
     await page.waitForSelector('.project-tree:focus')
     await page.keyboard.press('Control+Tab')
@@ -293,8 +294,24 @@ describe('find in folders', () => {
   })
 })
 
-test('the row of the current document is shown in a folder too long to be in the page', async () => {
+test('what is typed after a search and a click on a tab goes to the text of that tab', async () => {
+  write('tab.md', 'tab\n')
   await page.getByRole('button', { name: 'Back to files' }).click()
+  await row('tab.md').dblclick()
+  await isCurrent('tab.md')
+  await page.keyboard.press('Control+Shift+B')
+  await page.getByRole('tab', { name: 'short.md' }).click()
+  await page.locator('.side-bar').getByRole('button', { name: 'Search' }).click()
+  await page.getByRole('button', { name: 'Back to files' }).click()
+  await page.getByRole('tab', { name: 'tab.md' }).click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(', the price')
+  await page.keyboard.press('Control+s')
+  await eventually(() => read('tab.md')).toBe('tab, the price\n')
+  await page.keyboard.press('Control+Shift+B')
+})
+
+test('the row of the current document is shown in a folder too long to be in the page', async () => {
   await row('many').click()
   await page.locator('.project-tree').evaluate((tree) => tree.scrollTo(0, 0))
   await page.locator('.opened-file').getByRole('button', { name: 'short.md', exact: true }).press('Enter')

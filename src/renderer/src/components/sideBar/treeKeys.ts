@@ -7,17 +7,18 @@ export function commandOfKey(
   return key === 'Delete' || (isMac && metaKey && key === 'Backspace') ? 'trash' : null
 }
 
-/** The key types a character. On macOS, Option types characters too; elsewhere AltGr does. */
+/**
+ * The key types a character that a word may begin with: a blank would only land in a title. On macOS, Option types
+ * characters too; elsewhere AltGr does.
+ */
 export function isCharacter(event: KeyboardEvent, isMac: boolean): boolean {
   const { key, altKey, ctrlKey, metaKey } = event
   const isShortcut = ctrlKey || metaKey || (altKey && !isMac)
-  return [...key].length === 1 && (!isShortcut || event.getModifierState('AltGraph'))
+  return [...key].length === 1 && key !== ' ' && (!isShortcut || event.getModifierState('AltGraph'))
 }
 
-/** The key leads through a text, or deletes the character before the caret. */
-export function movesCaret(event: Pick<KeyboardEvent, 'key' | 'metaKey'>, isMac: boolean): boolean {
-  return /^(Arrow\w+|Home|End|Page\w+|Backspace)$/.test(event.key) && commandOfKey(event, isMac) === null
-}
+/** The key leads through a text. */
+export const movesCaret = ({ key }: Pick<KeyboardEvent, 'key'>): boolean => /^(Arrow|Home|End|Page)/.test(key)
 
 /** How much of a file's name is selected for renaming: all but its extension. */
 export function renameSelectionEnd(name: string): number {
