@@ -59,6 +59,8 @@ export class ImageSelection {
   private click(event: MouseEvent, wrapper: HTMLElement): void {
     event.preventDefault()
     event.stopPropagation()
+    // The tools that the first of several clicks has opened stay as they are.
+    if (event.detail > 1) return
     // Selecting the image may draw its text anew, and the link around it: the element is gone then.
     const isInLink = findLinkWrapper(wrapper) !== null
     const block = getBlock(findContentDOM(wrapper))

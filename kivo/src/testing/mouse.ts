@@ -31,10 +31,13 @@ export async function mouse(
 let isConnected: Promise<unknown> | undefined
 
 /** The release does not wait for the answer to the press: on a busy machine that would make a long press of it. */
-export async function click(point: Point, keys: { ctrlKey?: boolean } = {}): Promise<void> {
+export async function click(
+  point: Point,
+  options: { ctrlKey?: boolean; clickCount?: number } = {},
+): Promise<void> {
   isConnected ??= cdp().send('Input.setIgnoreInputEvents', { ignore: false })
   await isConnected
-  await Promise.all([mouse('mousePressed', ...point, keys), mouse('mouseReleased', ...point, keys)])
+  await Promise.all([mouse('mousePressed', ...point, options), mouse('mouseReleased', ...point, options)])
 }
 
 export async function dragSelection(from: Point, to: Point): Promise<void> {

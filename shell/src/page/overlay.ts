@@ -14,7 +14,7 @@ import { Misspellings } from './ui/misspellings'
 import { PopupMenu } from './ui/popupMenu'
 import { followTyping } from './ui/runningText'
 import type { TextField } from './ui/textFields'
-import { withholdClicks, withholdTyping } from './withholding'
+import { keepClicksTogether, withholdClicks, withholdTyping } from './withholding'
 
 /** Where a menu opens that is given no position: at the last press of a mouse button. */
 let lastPress: Point = { x: 0, y: 0 }
@@ -24,6 +24,7 @@ let misspellings: Misspellings | null = null
 guardPageFocus()
 watchAltKey()
 withholdClicks()
+keepClicksTogether(window)
 withholdTyping(window)
 followTyping(window)
 const rememberPress = ({ clientX: x, clientY: y }: PointerEvent) => {

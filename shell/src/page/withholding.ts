@@ -51,6 +51,31 @@ export function withholdClicks(): void {
   window.addEventListener('keydown', () => (isTaken = false), true)
 }
 
+/** Children of a document's body, such as a dialog: what the last press hit, and what the one before. */
+let pressed: Element | null = null
+let pressedBefore: Element | null = null
+let isMisled = false
+
+/**
+ * The second and the third click are meant for what the first one hit. What has opened there since does not get them, nor
+ * what stood behind a menu or a dialog that has closed.
+ */
+export function keepClicksTogether(view: Window): void {
+  // Menus leave no other event of a press.
+  const press = ({ target }: PointerEvent): void => {
+    pressedBefore = pressed
+    pressed = (target as Element).closest('body > *')
+  }
+  const decide = (event: MouseEvent): void => {
+    if (event.type === 'mousedown') isMisled = event.detail > 1 && pressed !== pressedBefore
+    if (!isMisled || event.detail < 2) return
+    pressed = pressedBefore
+    withhold(event)
+  }
+  view.addEventListener('pointerdown', press, true)
+  for (const type of ['mousedown', 'click', 'dblclick'] as const) view.addEventListener(type, decide, true)
+}
+
 function takeKey(event: KeyboardEvent): void {
   const { key, code, keyCode, ctrlKey, altKey, shiftKey, metaKey, repeat } = event
   const { composition, repeating } = heldKeys

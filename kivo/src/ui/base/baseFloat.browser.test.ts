@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { page as browserPage } from 'vitest/browser'
-import { click } from '../../testing/mouse'
+import { click, frames, mouse, type Point, pointAt } from '../../testing/mouse'
 import { ToolPage } from '../testing/toolPage'
 
 const canvas = Object.assign(document.createElement('canvas'), { width: 200, height: 900 })
@@ -133,6 +133,36 @@ test.each([
   await page.hover(beside, place)
   await click(await page.pointAt(handle))
   await page.find(menu)
+})
+
+describe('the second and the third click leave what has opened since the first', () => {
+  const clicks = async (point: Point, count: number): Promise<void> => {
+    await mouse('mouseMoved', ...point, { buttons: 0 })
+    for (let clickCount = 1; clickCount <= count; clickCount++) {
+      await click(point, { clickCount })
+      await frames(4)
+    }
+  }
+
+  test('the tools of a picture that is higher than the window', async () => {
+    const page = await ToolPage.open(`|a\n\n${TALL}`)
+    await expect.poll(() => page.kivo.domNode.scrollHeight).toBeGreaterThan(900)
+    page.kivo.domNode.scrollTop = 150
+    await page.click('.pk-image-container img')
+    const point = await page.pointAt('.pk-image-toolbar .center')
+    await page.press('Escape')
+    await clicks(point, 2)
+    expect(page.kivo.getMarkdown()).toBe(`a\n\n${TALL}\n`)
+    await page.find('.pk-image-toolbar')
+  })
+
+  test('the buttons of a word that has moved, since its marks came into sight', async () => {
+    const line = 'some words that stand before a <span style="color:#e64340">coloured</span> one'
+    const page = await ToolPage.open(`a|\n\n${line}`)
+    page.kivo.domNode.style.width = '450px'
+    await clicks(pointAt(page.kivo, 'coloured', 4), 3)
+    expect(page.shown).toBe(`a\n\n|${line}|`)
+  })
 })
 
 describe('when another program writes the file, an open tool', () => {

@@ -150,6 +150,7 @@ export abstract class BaseFloat implements FloatingTool {
     this.container = element('div', `${name} pk-float-container`)
     this.floatBox = element('div', 'pk-float-wrapper', [this.container])
     this.clicksThrough = new ClicksThrough(this.floatBox)
+    this.clicksThrough.keepClicksTogether(kivo)
     this.park()
     document.body.append(this.floatBox)
 
@@ -231,10 +232,8 @@ export abstract class BaseFloat implements FloatingTool {
   }
 
   /** Whether the pointer is on the tool, even where its clicks still go through. */
-  protected isUnder({ x, y }: PointerPlace): boolean {
-    if (!this.status) return false
-    const { left, right, top, bottom } = this.floatBox.getBoundingClientRect()
-    return left <= x && x < right && top <= y && y < bottom
+  protected isUnder(place: PointerPlace): boolean {
+    return this.status && place.isWithin(this.floatBox)
   }
 
   /** A key in the document while the tool is shown. A hidden tool costs a key nothing. */

@@ -1,4 +1,7 @@
-/** Milliseconds until a tool can have been seen. */
+import type { Kivo } from '../../kivo'
+import { onHover, TREMOR } from './pointer'
+
+/** Milliseconds until a tool can have been seen. The browser counts no click to one that is longer ago. */
 const TIME_TO_SEE = 500
 
 /**
@@ -6,21 +9,34 @@ const TIME_TO_SEE = 500
  * through it, to what they were aimed at. Tools that stand beside what they are for need none of this.
  */
 export class ClicksThrough {
-  private endsAt = 0
   private timer: number | undefined
 
   constructor(private readonly element: HTMLElement) {}
 
-  /** Milliseconds for which clicks still go through. */
-  get timeLeft(): number {
-    return Math.max(0, this.endsAt - performance.now())
-  }
-
   /** The element has appeared, or stands somewhere else now. */
   begin(): void {
     clearTimeout(this.timer)
-    this.endsAt = performance.now() + TIME_TO_SEE
     this.element.classList.add('pk-unseen')
-    this.timer = window.setTimeout(() => this.element.classList.remove('pk-unseen'), TIME_TO_SEE)
+    this.timer = window.setTimeout(() => this.end(), TIME_TO_SEE)
+  }
+
+  /** The second and the third click into a text are meant for it, too, though the element may have opened there since. */
+  keepClicksTogether(kivo: Kivo): void {
+    let last: MouseEvent | null = null
+    const press = (event: MouseEvent): void => {
+      last = event
+      this.begin()
+    }
+    kivo.eventCenter.attachDOMEvent(kivo.domNode, 'mousedown', press, true)
+    onHover(kivo, ({ x, y }) => {
+      if (!last || Math.hypot(x - last.clientX, y - last.clientY) <= TREMOR) return
+      last = null
+      this.end()
+    })
+  }
+
+  private end(): void {
+    clearTimeout(this.timer)
+    this.element.classList.remove('pk-unseen')
   }
 }

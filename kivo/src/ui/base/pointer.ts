@@ -8,7 +8,7 @@ export const HOVER_INTERVAL = 300
 /** Milliseconds for which a handle is held before it drags, unless the pointer moves. */
 const HOLD_TIME = 300
 /** Pixels that a hand may tremble while it clicks. */
-const TREMOR = 4
+export const TREMOR = 4
 
 /** One place of the pointer. What lies at it and around it is looked up once, for all tools that ask. */
 export class PointerPlace {
@@ -28,6 +28,11 @@ export class PointerPlace {
 
   isOver(element: Element): boolean {
     return element.contains(this.target)
+  }
+
+  /** Also where the element lets clicks through. */
+  isWithin(element: Element): boolean {
+    return holdsPoint(element, this.x, this.y)
   }
 
   /** The innermost block of a kind at the pointer, or at a distance from it. None while anything covers the document. */
@@ -55,15 +60,18 @@ export class PointerPlace {
   private probe(x: number, y: number): Element | null {
     const page = this.kivo.editor.scrollPage?.domNode
     let around = this.target
-    while (around && around !== page && !holdsPoint(around, x, y)) around = around.parentElement
+    while (around && around !== page && !isPartAt(around, x, y)) around = around.parentElement
     const start = around ?? page
     return start ? innermostAt(start, x, y) : null
   }
 }
 
+/** Whether the element is a group or a block that holds others, and stands at the point. */
+const isPartAt = (element: Element, x: number, y: number): boolean =>
+  (element.matches('.pk-bundle, .pk-group, .pk-item-group') || getBlock(element)?.isParent() === true) &&
+  holdsPoint(element, x, y)
+
 function holdsPoint(element: Element, x: number, y: number): boolean {
-  if (!element.matches('.pk-bundle, .pk-group, .pk-item-group') && !getBlock(element)?.isParent())
-    return false
   const { left, right, top, bottom } = element.getBoundingClientRect()
   return left <= x && x < right && top <= y && y < bottom
 }
@@ -76,7 +84,7 @@ const FEW = 20
  * document, which takes milliseconds in a book.
  */
 function innermostAt(parent: Element, x: number, y: number): Element {
-  for (const child of childrenNear(parent, y)) if (holdsPoint(child, x, y)) return innermostAt(child, x, y)
+  for (const child of childrenNear(parent, y)) if (isPartAt(child, x, y)) return innermostAt(child, x, y)
   return parent
 }
 

@@ -3,6 +3,7 @@ import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
 import type { ImageSelectionContext } from '../../selection/resolved'
 import { ScrollWatch } from '../base/baseFloat'
+import { ClicksThrough } from '../base/clicksThrough'
 import { group } from '../base/controls'
 import { holdsSource } from '../base/placedSource'
 import type { FloatingTool } from '../ui'
@@ -41,6 +42,7 @@ export class ImageResizeBar implements FloatingTool {
   constructor(private readonly kivo: Kivo) {
     const { container } = this
     document.body.append(container)
+    new ClicksThrough(container).keepClicksTogether(kivo)
     this.scrollWatch = new ScrollWatch(kivo, () => {
       if (!this.resizing) this.hide()
     })

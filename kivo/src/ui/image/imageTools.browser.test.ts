@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { Kivo } from '../../kivo'
-import { mouse } from '../../testing/mouse'
+import { click, mouse } from '../../testing/mouse'
 import { textChange } from '../../utils/textChange'
 import { ToolPage } from '../testing/toolPage'
 import { ImageEditTool } from '../tools'
@@ -61,6 +61,7 @@ describe('a selected image', () => {
     await page.press('"x"')
     await page.click('.pk-image-container img')
     const [x, y] = await page.pointAt('.pk-transformer .right')
+    await mouse('mouseMoved', x, y, { buttons: 0 })
     await mouse('mousePressed', x, y)
     await mouse('mouseMoved', x - 40, y)
     await page.find('img[width]')
@@ -169,6 +170,15 @@ describe('the image edit tool', () => {
     await page.find('.pk-image-selector .src')
     await page.press('Escape "x"')
     expect(page.shown).toBe('a ![](missing.png)x|')
+  })
+
+  test('has the keys after a double click on a missing picture', async () => {
+    const page = await ToolPage.open('|a ![](missing.png)')
+    await page.find('.pk-image-fail')
+    const point = await page.pointAt('.pk-inline-image')
+    for (const clickCount of [1, 2]) await click(point, { clickCount })
+    await page.press('"new.png" Enter')
+    expect(page.shown).toContain('](new.png)')
   })
 
   test('that is given up leaves nothing, though the text before it has changed meanwhile', async () => {

@@ -8,6 +8,7 @@ import { keepInWindow } from '../base/baseFloat'
 import { ClicksThrough } from '../base/clicksThrough'
 import { control, group, markPressed, textButton } from '../base/controls'
 import { renderIcon } from '../base/icons'
+import { onHover } from '../base/pointer'
 
 type Swatch = readonly [label: InterfaceText, value: string | null]
 
@@ -73,11 +74,11 @@ export class ColorPanel {
   ) {
     // Not the tooltip of the button around it.
     this.panel.title = ''
-    bar.addEventListener('mouseenter', () => clearTimeout(this.closeTimer))
-    bar.addEventListener('mouseleave', () => {
-      // While clicks go through the panel, a pointer that is on it has left the toolbar.
-      const delay = CLOSE_DELAY + this.clicksThrough.timeLeft
-      if (this.isOpen) this.closeTimer = window.setTimeout(() => this.close(), delay)
+    onHover(kivo, (place) => {
+      if (!this.isOpen) return
+      clearTimeout(this.closeTimer)
+      if (!place.isOver(bar) && !place.isWithin(this.panel))
+        this.closeTimer = window.setTimeout(() => this.close(), CLOSE_DELAY)
     })
   }
 

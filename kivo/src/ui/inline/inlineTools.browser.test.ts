@@ -25,6 +25,15 @@ describe('the format toolbar', () => {
     expect(page.shown).toBe('|ab|')
   })
 
+  test('keeps its colours open for a quick hand', async () => {
+    const page = await ToolPage.open('|ab|')
+    await page.hover('.pk-color-caret')
+    await page.hover('[data-color="#e64340"]')
+    await new Promise((resolve) => setTimeout(resolve, 900))
+    await page.click('[data-color="#e64340"]')
+    expect(page.shown).toBe('<span style="color:#e64340">|ab|</span>')
+  })
+
   test.each(['a|b', 'a|b\n\nc|d', '```\n|ab|\n```'])('does not show in %j', async (before) => {
     expect((await ToolPage.open(before)).tools).toEqual([])
   })

@@ -1,3 +1,4 @@
+import { keepClicksTogether } from '../withholding'
 import { canFocus } from './dom'
 import { followFrame, giveKeyboardBack, type KeyboardHolder, takeKeyboard } from './keyboard'
 import { baseStyles } from './theme'
@@ -58,6 +59,7 @@ export class Frame implements KeyboardHolder {
     this.#applyStyles(styles)
     this.#refuseBrowserActions()
     followFrame(contentWindow)
+    keepClicksTogether(contentWindow)
     this.document.addEventListener('focusin', () => {
       const { activeElement } = this.document
       this.#focused = canFocus(activeElement) ? activeElement : null
