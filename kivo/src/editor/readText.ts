@@ -14,8 +14,8 @@ const AT_ONCE = 4000
 
 /**
  * What people read of a Markdown text: its words without the marks of the syntax, addresses, pictures and formulas. It comes
- * in parts with a blank line between them, so that the caller can spread a long text over idle time. `markdown` may be a piece
- * of a document.
+ * in parts with a blank line between them, so that the caller can spread a long text over idle time. This is for counting:
+ * `markdown` may be a piece of a document, so links that name their address elsewhere stay as they are written.
  */
 export function* readText(markdown: string, options: KivoOptions): Generator<string> {
   for (const { records } of partsOf(markdown, options)) {

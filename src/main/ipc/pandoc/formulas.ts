@@ -1,3 +1,6 @@
+import type { PandocTarget } from '#common/pandocFormats'
+import { readsTex } from './harmlessFormula'
+
 /** Short names that the editor knows, and hardly another program. */
 const SHORT_NAMES: ReadonlyMap<string, string> = new Map(
   Object.entries({
@@ -75,17 +78,14 @@ export const DISPLAY_TAG = new RegExp(
   'g',
 )
 
-/** Programs that get a formula as it is written. */
-const READS_TEX = ['latex', 'mediawiki', 'textile']
-
 /** A formula in the commands that programs know which are to read it. */
-export function withKnownCommands(formula: string, target: string): string {
+export function withKnownCommands(formula: string, target: PandocTarget): string {
   // A formula that defines names may mean others by these.
   if (/\\(?:[a-z]*def|let|[a-z]*newcommand)\b/.test(formula)) return formula
   const named = withNames(formula, SHORT_NAMES)
   const known = hasLines(named) ? `\\begin{gathered}${named}\\end{gathered}` : named
   if (target === 'org' || target === 'rst') return withInnerDisplays(known)
-  if (READS_TEX.includes(target)) return known
+  if (readsTex(target)) return known
   const plainer = PLAINER_FORMS.reduce((text, [form, plain]) => text.replace(form, plain), known)
   return withNames(plainer, PLAINER_NAMES)
 }

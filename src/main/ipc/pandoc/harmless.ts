@@ -9,22 +9,29 @@ import { type DocumentTree, mapLists } from './tree'
 const LINK = /^(?:(?:ftps?|https?|mailto|tel|callto|cid|xmpp|file):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i
 /** Lines that mean something in the code of Org too, unless a comma stands before them. */
 const ORG_LINE = /^([ \t]*)(?=,*(?:\*|#\+))/gm
-/** Where a text could begin to run code or to take in a page, in the middle of a line and even in code. */
-const ORDERS: Readonly<Record<PandocTarget, RegExp | null>> = {
+
+interface Orders {
+  /** Where a text could begin to run code or to take in a page, in the middle of a line and even in code. */
+  readonly start: RegExp
+  /** Cannot stand in the address of a link or picture: another one would follow there, or an order. */
+  readonly addressEnd: RegExp
+}
+
+/** Null stands for formats in which neither a text nor an address can do this. */
+const ORDERS: Readonly<Record<PandocTarget, Orders | null>> = {
   docx: null,
   odt: null,
   rtf: null,
   epub3: null,
   latex: null,
   rst: null,
-  org: ORG_CODE,
-  mediawiki: /\{(?=\{)/g,
+  org: { start: ORG_CODE, addressEnd: /[[\]]/g },
+  mediawiki: { start: /\{(?=\{)/g, addressEnd: /[[\]{}<>]/g },
   textile: null,
 }
+
 /** In text, Org takes them for TeX. */
 const ORG_COMMAND = /\\(?=[a-z]|$)/gi
-/** Cannot stand in the address of a link: another one would follow there, or an order. */
-const ADDRESS_ENDS: Readonly<Record<string, RegExp>> = { org: /[[\]]/g, mediawiki: /[[\]{}<>]/g }
 const LANGUAGE = /^[\p{L}\p{N}_+#.-]*/u
 const PLAIN_VALUE = /^[a-z\d.%]+$/i
 const ZERO_WIDTH_SPACE = '\u200b'
@@ -92,8 +99,8 @@ function harmlessElement(element: Element, target: PandocTarget): Element | read
     case 'Link': {
       const [written, content, [destination, title]] = element.c
       const bare = destination.trim().replace(CONTROL_CHARACTERS, encodeURIComponent).replaceAll('"', '%22')
-      const ends = ADDRESS_ENDS[target]
-      const outside = ends ? bare.replace(ends, encodeURIComponent) : bare
+      const orders = ORDERS[target]
+      const outside = orders ? bare.replace(orders.addressEnd, encodeURIComponent) : bare
       const address = bare.startsWith('#') ? `#${anchor(decode(bare.slice(1)), target)}` : outside
       if (element.t === 'Link' && !LINK.test(address)) return content
       return { t: element.t, c: [attributes(written, target), content, [address, onOneLine(title)]] }
@@ -104,7 +111,7 @@ function harmlessElement(element: Element, target: PandocTarget): Element | read
 }
 
 const withoutOrders = (text: string, target: PandocTarget): string =>
-  ORDERS[target] ? text.replace(ORDERS[target], `$&${ZERO_WIDTH_SPACE}`) : text
+  ORDERS[target] ? text.replace(ORDERS[target].start, `$&${ZERO_WIDTH_SPACE}`) : text
 
 /** Formats write these as they are. */
 const attributes = ([id, classes, values]: Attributes, target: string): Attributes => [

@@ -27,6 +27,9 @@ const ENDS: Readonly<Record<PandocTarget, RegExp | null>> = {
   textile: /<\s*\//,
 }
 
+/** Whether the programs for a format get a formula as it is written. */
+export const readsTex = (target: PandocTarget): boolean => ENDS[target] !== null
+
 /**
  * Whether a formula reads and writes no files when it is compiled. That the window can draw it proves nothing: there its
  * names may mean something else.

@@ -1,3 +1,4 @@
+import type { PandocTarget } from '#common/pandocFormats'
 import type { Element } from '#common/pandocTree'
 import { plainWiki } from './mediawiki'
 import { cut, type DocumentTree, isFormat, mapLists } from './tree'
@@ -31,7 +32,16 @@ const TEXTILE_MARK =
 /** Makes up quotation marks in LaTeX. */
 const LIGATURE = /((?<=<)(?=<)|(?<=>)(?=>)|(?<=')(?=')|`)/
 
-const WORDS: Readonly<Record<string, (list: readonly Element[]) => readonly Element[]>> = {
+/**
+ * What keeps words from being read as marks. Null stands for formats in which pandoc does so itself, and for
+ * reStructuredText, which has a module of its own.
+ */
+const WORDS: Readonly<Record<PandocTarget, ((list: readonly Element[]) => readonly Element[]) | null>> = {
+  docx: null,
+  odt: null,
+  rtf: null,
+  epub3: null,
+  rst: null,
   org: withoutOrgMarks,
   textile: (list) => list.flatMap(plainTextile),
   mediawiki: (list) => list.flatMap(plainWiki),
@@ -44,7 +54,7 @@ const WORDS: Readonly<Record<string, (list: readonly Element[]) => readonly Elem
 }
 
 /** A document whose words hold nothing that a wiki takes for a mark, and that pandoc would write as it is. */
-export function withPlainWords(document: DocumentTree, target: string): DocumentTree {
+export function withPlainWords(document: DocumentTree, target: PandocTarget): DocumentTree {
   const rewrite = WORDS[target]
   return rewrite ? mapLists(document, rewrite) : document
 }

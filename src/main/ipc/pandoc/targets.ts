@@ -1,3 +1,4 @@
+import type { PandocTarget } from '#common/pandocFormats'
 import { type Element, NO_ATTRIBUTES } from '#common/pandocTree'
 import { withReadableAnchors } from './anchors'
 import { withRewritten } from './archive'
@@ -22,7 +23,7 @@ const RIGHT_TO_LEFT = { t: 'MetaString', c: 'rtl' } as const
 const ONE_LINE_HEADINGS = ['rst', 'org', 'mediawiki', 'textile']
 
 /** A document as pandoc can write it in a format. What pandoc cannot, `finished` does afterwards. */
-export function forTarget(source: DocumentTree, target: string, isRightToLeft: boolean): DocumentTree {
+export function forTarget(source: DocumentTree, target: PandocTarget, isRightToLeft: boolean): DocumentTree {
   const written = withReadableAnchors(source, target)
   const fitting = target === 'odt' ? withColumnWidths(written) : written
   const nested = withReadableNesting(fitting, target)
