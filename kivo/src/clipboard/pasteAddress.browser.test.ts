@@ -4,7 +4,7 @@ import { offer, paste } from '../testing/paste'
 import { TestPage } from '../testing/press'
 
 const ADDRESS = 'https://a.b/c_(d)?e=1&f|g'
-const LINK = 'https://a.b/c_\\(d\\)?e=1\\&f%7Cg'
+const LINK = 'https://a.b/c_(d)?e=1&f%7Cg'
 
 describe('an address over selected text makes a link of it', () => {
   test.each([

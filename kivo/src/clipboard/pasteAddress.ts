@@ -3,7 +3,6 @@ import { Format } from '../block/content/formattedText'
 import type { Engine } from '../engine'
 import { tokenEvents } from '../inline/projections'
 import { type InlineToken, isFormatToken, type SourceRange } from '../inline/token'
-import { escapeLinkAttribute } from '../utils/markdownEscape'
 import type { TextRange } from './cut'
 import { replaceLater } from './lateChange'
 import { escapeLabel, getPageTitle, linkTo } from './pageTitle'
@@ -21,8 +20,7 @@ export function linkSelection({ block, start, end }: TextRange, address: string)
   const label = block.text.slice(start, end)
   const tokens = block.parse()
   if (!label.trim() || /[\r\n]/.test(label) || !isLinkable(tokens, { start, end })) return null
-  const destination = escapeLinkAttribute(address).replace(/[()]/g, '\\$&').replaceAll('|', '%7C')
-  return `[${labelOf(block.text, tokens, { start, end })}](${destination})`
+  return linkTo(address, labelOf(block.text, tokens, { start, end }))
 }
 
 /**

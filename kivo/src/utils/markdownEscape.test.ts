@@ -12,6 +12,6 @@ test.each([
 
 test('what is written is read back', () => {
   const text = 'a\\b &amp; <"c">\t'
-  expect(escapeLinkAttribute(text)).toBe('a\\\\b \\&amp; \\<"c"\\>&#9;')
+  expect(escapeLinkAttribute(text)).toBe('a\\b \\&amp; <"c">&#9;')
   expect(decodeMarkdownString(encodeLinkTitle(text))).toBe(text)
 })

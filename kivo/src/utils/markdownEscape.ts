@@ -1,4 +1,5 @@
 import { decodeHTMLStrict } from 'entities/decode'
+import { isBalanced } from './markdown/referenceDefinition'
 
 /** `&amp;`, `&#38;` or `&#x26;`, whether or not the name exists. */
 export const CHARACTER_REFERENCE = /&(?:#\d{1,7}|#x[\da-f]{1,6}|[a-z][a-z\d]*);/i
@@ -34,16 +35,18 @@ export const decodeMarkdownString = (text: string): string =>
     (match, escaped: string | undefined) => escaped ?? decodeCharacterReference(match),
   )
 
-/** Keeps a destination or a title from being read as escapes, references or angle brackets. */
+/** What means something else than its letters in a destination or a title. */
+const READ_OTHERWISE = new RegExp(`\\\\(?=[!-/:-@[-\`{-~]|$)|^<|${CHARACTER_REFERENCE.source}`, 'gi')
+
+/** Keeps a destination or a title from being read as another, with as few backslashes as possible: searches find its letters. */
 export const escapeLinkAttribute = (text: string): string =>
-  text.replace(/[\\&<>]/g, '\\$&').replace(/\p{Cc}/gu, (control) => `&#${control.charCodeAt(0)};`)
+  text.replace(READ_OTHERWISE, '\\$&').replace(/\p{Cc}/gu, (control) => `&#${control.charCodeAt(0)};`)
 
 /** A title as it stands between double quotation marks. */
 export const encodeLinkTitle = (title: string): string => escapeLinkAttribute(title).replaceAll('"', '\\"')
 
-/** An address as the destination of a link, with as few escapes as it can do with: it is read in the source, too. */
-export const encodeLinkDestination = (address: string): string =>
-  address
-    .trim()
-    .replace(/[\s\p{Cc}|]/gu, encodeURIComponent)
-    .replace(new RegExp(`[\\\\<>()]|${CHARACTER_REFERENCE.source}`, 'gi'), '\\$&')
+/** An address as the destination of a link. */
+export function encodeLinkDestination(address: string): string {
+  const destination = escapeLinkAttribute(address.trim().replace(/[\s\p{Cc}|]/gu, encodeURIComponent))
+  return isBalanced(destination) ? destination : destination.replace(/[()]/g, '\\$&')
+}

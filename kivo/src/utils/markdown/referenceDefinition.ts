@@ -10,8 +10,11 @@ const DEFINITION = new RegExp(
 /** Of a label as written. */
 export const MAX_LABEL_LENGTH = 999
 
-/** A picture that is stored as its address is megabytes long, and is written anew with what stands beside it. */
-function isBalanced(destination: string): boolean {
+/**
+ * Whether a destination can stand without angle brackets. A picture that is stored as its address is megabytes long, and is
+ * written anew with what stands beside it.
+ */
+export function isBalanced(destination: string): boolean {
   let depth = 0
   for (const bracket of destination.replace(/\\./g, '').replace(/[^()]+/g, '')) {
     if (bracket === '(') depth++
