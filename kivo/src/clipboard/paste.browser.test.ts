@@ -144,6 +144,12 @@ describe('pasted into a table', () => {
     ['lines', 'x\n\ny', '| a¦b |\n| --- |', '| ax<br/><br/>y¦b |\n| --------------- |'],
     ['a word of code', { html: '<pre>x</pre>', text: 'x' }, '| a¦b |\n| --- |', '| a`x`¦b |\n| ------ |'],
     ['code', '```js\na\n  b\n```', '| ¦ |\n| --- |', '| `a`<br/>`  b`¦ |\n| -------------- |'],
+    [
+      'a row that was selected up to the next one',
+      { html: '<table><tr><td>x</td><td></td><td>y</td></tr><tr><td></td></tr></table>', text: 'x\t\ty\n' },
+      '| a¦ | b | c |\n| --- | --- | --- |\n| d | e | f |',
+      '| x   | b   | y¦  |\n| --- | --- | --- |\n| d   | e   | f   |',
+    ],
     ['cells', CELLS, '| a¦ |\n| --- |', '| x   | y   |\n| --- | --- |\n| z   | w¦  |'],
   ])('%s', async (_, offered, before, after) => {
     expect(await paste(offered, before)).toBe(after)

@@ -37,6 +37,10 @@ function straighten(table: HTMLTableElement): void {
     dissolve(table)
     return
   }
+  // A selection up to where a row begins takes its first cell along.
+  const last = [...rows].at(-1)
+  if (last && last.cells.length < width && !last.textContent.trim() && !last.querySelector('img'))
+    last.remove()
   for (const [index, row] of [...rows].entries()) {
     const cells = Array.from({ length: width }, (_, column) => {
       const cell = page.createElement(index === 0 ? 'th' : 'td')
