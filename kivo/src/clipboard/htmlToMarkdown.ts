@@ -68,8 +68,12 @@ function addRules(service: TurndownService): void {
   }
   service.addRule('lineBreak', {
     filter: 'br',
-    // Two of them leave an empty line, which parts paragraphs.
-    replacement: (_, lineBreak) => (isBesideBreak(lineBreak) ? '\n\n' : '  \n'),
+    replacement: (_, lineBreak) => {
+      const { indentation } = lineBreak.dataset
+      // Two of them leave an empty line, which parts paragraphs.
+      const end = isBesideBreak(lineBreak) ? '\n\n' : indentation === undefined ? '  \n' : '\n'
+      return end + (indentation ?? '')
+    },
   })
   service.addRule('quote', {
     filter: 'blockquote',

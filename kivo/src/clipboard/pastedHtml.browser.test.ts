@@ -48,6 +48,25 @@ aria-level="2"><p><span>two</span></p></li></ul></ul></b><br class="Apple-interc
       '- one\n  - two\n- three',
     ],
     [
+      'a table of a free word processor',
+      `<html><head><meta name="generator" content="LibreOffice 7.4 (Linux)"/></head><body><p>so<br/>
+much</p>
+<table>
+	<col width="11"/>
+
+	<col width="12"/>
+
+	<col width="11"/>
+
+	<col width="25"/>
+
+	<tr><th><p>
+			a</p>
+		</th><th></th><th><p>b</p></th><th><p>c</p></th></tr></table></body></html>`,
+      'so\nmuch\na\n\nb\nc',
+      'so  \nmuch\n\n| a |  | b | c |\n| --- | --- | --- | --- |',
+    ],
+    [
       'notes of a free word processor',
       `<html><head><meta name="generator" content="LibreOffice 7.4 (Linux)"/></head><body><p>a<a class="sdfootnoteanc" name="sdfootnote1anc" href="#sdfootnote1sym"><sup>1</sup></a> b</p>
 <div id="sdfootnote1"><p class="sdfootnote"><a class="sdfootnotesym" name="sdfootnote1sym" href="#sdfootnote1anc">1</a>c</p></div></body></html>`,
@@ -119,6 +138,72 @@ aria-level="2"><p><span>two</span></p></li></ul></ul></b><br class="Apple-interc
       '```\nif (a) {\n\n  b\n}\n```',
     ],
     [
+      'a part of a block of code',
+      `<span style="white-space: pre">def</span><span style="white-space: pre"> a():
+    </span><span style="white-space: pre"># b</span><span style="white-space: pre">
+
+    c</span>`,
+      'def a():\n    # b\n\n    c',
+      '```\ndef a():\n    # b\n\n    c\n```',
+    ],
+    [
+      'code that is wrapped, and a word of it',
+      `<p style="white-space: pre-wrap">See <code>a</code>:</p><div><span style="font-family: Menlo, monospace; white-space: pre-wrap">a:
+  b</span></div>`,
+      '',
+      'See `a`:\n\n```\na:\n  b\n```',
+    ],
+    [
+      'a text in the letters of a typewriter',
+      '<h1><span style="font-family: Courier, monospace; white-space: pre-wrap">a</span></h1><p><span style="font-family: Courier, monospace; white-space: pre-wrap">b</span></p>',
+      '',
+      '# a\n\nb',
+    ],
+    [
+      'blocks of code with their languages and buttons',
+      `<pre style="white-space: normal"><div>js</div><div><code class="language-js" style="white-space: pre"><span>a
+</span>  b</code></div></pre><pre class="language-css"><div>x.css</div><div><button>Copy</button></div><div><code>c
+d</code></div></pre>`,
+      '',
+      '```js\na\n  b\n```\n\nx.css\n\n```css\nc\nd\n```',
+    ],
+    [
+      'a file whose lines are elements',
+      `<div><div style="white-space: pre">a {</div></div><div><div style="white-space: pre"></div></div>
+<div><div style="white-space: pre">  <b>b</b>: c</div></div><div><div style="white-space: pre">}</div></div>`,
+      '',
+      '```\na {\n\n  b: c\n}\n```',
+    ],
+    [
+      'a file in a table, with the numbers of its lines',
+      `<table><tr><td>9</td><td style="white-space: pre">a {</td></tr>
+<tr><td>10</td><td style="white-space: pre">\n</td></tr><tr><td>11</td><td style="white-space: pre">\tb</td></tr></table>
+<table><tr><td>1</td></tr><tr><td>2</td></tr></table>`,
+      '',
+      '```\na {\n\n\tb\n```\n\n| 1 |\n| --- |\n| 2 |',
+    ],
+    [
+      'a post that shows its line feeds',
+      `<span style="white-space: pre-wrap">Hello,
+
+- one
+  - two
+
+See </span><a href="b" style="white-space: pre-wrap">this</a><b style="white-space: pre-wrap">
+now.
+
+Or</b><span style="white-space: pre-wrap"> later.
+Bye</span>`,
+      '',
+      'Hello,\n\n- one\n  - two\n\nSee [this](b)\n**now.**\n\n**Or** later.\nBye',
+    ],
+    [
+      'a post from a browser that copies no styles',
+      '<div>Hello,\n\n- one\n\nSee <a href="b">this</a>\nor <b>that</b>\nthere.</div>',
+      'Hello,\n\n- one\n\nSee this\nor that there.',
+      'Hello,\n\n- one\n\nSee [this](b)\nor **that** there.',
+    ],
+    [
       'formats that touch a word',
       '<p><b>Note:</b>text<i>(s)</i>, <b>“a”</b>b, <b><span>c.</span></b>d, <b><a href="e">f</a></b>g</p>',
       '',
@@ -149,7 +234,13 @@ aria-level="2"><p><span>two</span></p></li></ul></ul></b><br class="Apple-interc
       '',
       'a\n\nb\n\n- c\n\n  d\n\n> e\n>\n> f',
     ],
-    ['a formula without its source', '<p>so <math><mi>x</mi><mo>=</mo><mn>1</mn></math></p>', '', 'so x=1'],
+    [
+      'formulas without their source',
+      `<p>so <math><msub><mi>x</mi><mn>1</mn></msub><mo>=</mo><mfrac><mn>1</mn><mi>n</mi></mfrac></math></p>
+<math display="block"><munderover><mo>∑</mo><mi>i</mi><mi>n</mi></munderover><msup><mrow><mi>a</mi><mi>b</mi></mrow><mn>2</mn></msup></math>`,
+      '',
+      'so $x_{1}=\\frac{1}{n}$\n\n$$\n∑_{i}^{n}{ab}^{2}\n$$',
+    ],
     ['formats around line breaks', '<p><b>a<br><br>b<br></b>c</p>', '', '**a**\n\n**b**  \nc'],
     [
       'formats and links in code',
@@ -173,11 +264,11 @@ aria-level="2"><p><span>two</span></p></li></ul></ul></b><br class="Apple-interc
 
 a++</pre></div><ul><li class="task"><input type="checkbox" checked disabled> done</li><li><input type="checkbox"><p>open</p></li></ul><hr><ol start="3"><li>c</li></ol>`,
       '',
-      '## Use of `List<T>` and *more*\n\nWrite **\\<div>** or [x](https://a.b/x_\\(y\\) "A \\"b\\"")<sup>2</sup>.\n\n```js\nlet a\n\na++\n```\n\n- [x] done\n- [ ] open\n\n---\n\n3. c',
+      '## Use of `List<T>` and *more*\n\nWrite **\\<div>** or [x](https://a.b/x_(y) "A \\"b\\"")<sup>2</sup>.\n\n```js\nlet a\n\na++\n```\n\n- [x] done\n- [ ] open\n\n---\n\n3. c',
     ],
     [
       'a page with formulas',
-      '<p>So <span class="katex"><span class="katex-mathml"><math><semantics><mi>x</mi><annotation encoding="application/x-tex">a&lt;b</annotation></semantics></math></span><span class="katex-html">x</span></span></p>',
+      '<p>So <span class="katex"><span class="katex-mathml"><math><semantics><mi>x</mi><annotation encoding="application/x-tex">a&lt;b</annotation></semantics></math></span><span class="katex-html" aria-hidden="true">x</span></span></p>',
       '',
       'So $a<b$',
     ],

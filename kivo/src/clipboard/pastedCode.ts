@@ -1,0 +1,144 @@
+import { isKept, isSeen, LINES, textsIn, whiteSpaceOf } from './pastedWhiteSpace'
+
+/**
+ * Makes blocks of code. Browsers copy a part of one without the element that holds it: then each piece says by its style that
+ * it keeps its blanks, and so does each line of a web editor, and of a table that shows a file.
+ */
+export function restoreCode(body: Element): void {
+  for (const block of body.querySelectorAll('pre')) releaseCaptions(block)
+  for (const table of body.querySelectorAll('table')) clearMargins(table)
+  joinCode(body, findCode(body))
+  for (const block of body.querySelectorAll('pre'))
+    if (block.querySelector('pre')) block.replaceWith(...block.childNodes)
+    else setCode(block, linesOf(block.childNodes))
+}
+
+/**
+ * Code keeps its blanks. Other texts do so too where lines are wrapped: there code is what has the letters of a typewriter and is
+ * neither a paragraph nor a title.
+ */
+function isCode(text: Text): boolean {
+  const whiteSpace = whiteSpaceOf(text)
+  if (whiteSpace === 'pre' || !isKept(whiteSpace)) return whiteSpace === 'pre'
+  const owner = text.parentElement?.closest<HTMLElement>('code, [style*="font-family:"], [style*="font:"]')
+  const isMonospaced = owner?.localName === 'code' || /monospace/.test(owner?.style.fontFamily ?? '')
+  return isMonospaced && !text.parentElement?.closest('p, h1, h2, h3, h4, h5, h6')
+}
+
+/** A page may show other things within a block of code, such as its language and a button that copies it. */
+function releaseCaptions(block: Element): void {
+  for (const button of block.querySelectorAll('button')) button.remove()
+  const [code, ...others] = block.querySelectorAll('code')
+  if (!code || others.length > 0) return
+  const captions = [...block.querySelectorAll('div, header, footer, p')].filter(
+    (part) => part.parentElement?.contains(code) && !part.contains(code) && !code.contains(part),
+  )
+  const isAbove = (caption: Element) =>
+    (caption.compareDocumentPosition(code) & Node.DOCUMENT_POSITION_FOLLOWING) > 0
+  const isLanguage = ({ textContent }: Element) =>
+    code.classList.contains(`language-${textContent.trim().toLowerCase()}`)
+  block.before(...captions.filter((caption) => isAbove(caption) && !isLanguage(caption)))
+  block.after(...captions.filter((caption) => !isAbove(caption) && !isLanguage(caption)))
+  for (const caption of captions) if (block.contains(caption)) caption.remove()
+}
+
+/** Beside its lines, a table that shows a file has their numbers, or cells that are empty in a copy. */
+function clearMargins({ rows }: HTMLTableElement): void {
+  const isEmpty = (cell: Element) => !cell.textContent.trim() && !cell.querySelector('img')
+  for (const row of rows) for (const cell of row.cells) if (isEmpty(cell)) cell.replaceChildren()
+  const cells = [...rows].map((row) => [...row.cells].filter((cell) => !isEmpty(cell)))
+  const first = Number(cells[0]?.[0]?.textContent)
+  const isNumbered = cells.every(
+    ([number, line, ...others], index) =>
+      number &&
+      Number(number.textContent) === first + index &&
+      !textsIn(number).some(isCode) &&
+      (!line || textsIn(line).every(isCode)) &&
+      others.length === 0,
+  )
+  const hasLines = cells.filter(({ length }) => length > 1).length > 1
+  if (isNumbered && hasLines) for (const [number] of cells) number?.replaceChildren()
+}
+
+/** Some pages have other elements in such a block, which show the code. */
+const BLOCK_OF_CODE = 'pre:not([style*="white-space: normal"])'
+
+/** The nodes that hold loose pieces of code, and those that hold anything else. */
+interface Found {
+  readonly code: ReadonlySet<Node>
+  readonly others: ReadonlySet<Node>
+}
+
+function findCode(body: Element): Found {
+  const [code, others] = [new Set<Node>(), new Set<Node>()]
+  const add = (holders: Set<Node>, content: Node): void => {
+    for (let node: Node | null = content; node && !holders.has(node); node = node.parentNode)
+      holders.add(node)
+  }
+  for (const text of textsIn(body)) {
+    const isLoose = isCode(text) && !text.parentElement?.closest(BLOCK_OF_CODE)
+    if (text.data.trim() || isKept(whiteSpaceOf(text))) add(isLoose ? code : others, text)
+  }
+  for (const part of body.querySelectorAll('pre, img, hr')) add(others, part)
+  for (const { rows } of body.querySelectorAll('table')) {
+    const cells = [...rows].map((row) => [...row.cells].filter((cell) => code.has(cell) || others.has(cell)))
+    if (cells.some(({ length }) => length > 1)) for (const cell of cells.flat()) add(others, cell)
+  }
+  return { code, others }
+}
+
+/** Makes one block of all pieces of code that stand beside one another. */
+function joinCode(parent: Element, found: Found): void {
+  let pieces: ChildNode[] = []
+  const join = (): void => {
+    const text = linesOf(pieces).replace(/^\n+|(?<!\n)\n+$/g, '')
+    if (text.includes('\n')) {
+      const block = parent.ownerDocument.createElement('pre')
+      pieces[0]?.before(block)
+      block.append(...pieces)
+      setCode(block, text.replaceAll('\u00a0', ' '))
+      // Web editors have the numbers of lines beside them.
+      const beside = block.previousElementSibling
+      if (beside?.matches('[aria-hidden=true]') && /^\d+$/.test(beside.textContent)) beside.remove()
+    }
+    pieces = []
+  }
+  for (const child of [...parent.childNodes]) {
+    if (!found.others.has(child) && (found.code.has(child) || pieces.length > 0)) pieces.push(child)
+    else {
+      join()
+      if (child instanceof Element && found.code.has(child)) joinCode(child, found)
+    }
+  }
+  join()
+}
+
+/** The element that may name the language stays. */
+function setCode(block: Element, text: string): void {
+  const holder = block.querySelector('code') ?? block
+  holder.textContent = text
+  if (holder !== block) block.replaceChildren(holder)
+}
+
+/** The text of code, whose lines may be elements. */
+function linesOf(nodes: Iterable<Node>): string {
+  const parts: string[] = []
+  const endLine = (): void => {
+    if (parts.length > 0 && !parts.at(-1)?.endsWith('\n')) parts.push('\n')
+  }
+  const add = (node: Node): void => {
+    if (!(node instanceof Element)) {
+      if (node instanceof Text && node.data && isSeen(node)) parts.push(node.data)
+    } else if (node.localName === 'br') parts.push('\n')
+    else {
+      const isLine = node.matches(LINES)
+      if (isLine) endLine()
+      const start = parts.length
+      for (const child of node.childNodes) add(child)
+      if (isLine && parts.length === start) parts.push('\n')
+      else if (isLine) endLine()
+    }
+  }
+  for (const node of nodes) add(node)
+  return parts.join('')
+}

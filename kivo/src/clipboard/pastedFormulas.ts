@@ -1,0 +1,86 @@
+/** Signs above letters, with their names in TeX. */
+const ACCENTS: ReadonlyMap<string, string> = new Map(
+  Object.entries({ '^': 'hat', '~': 'tilde', ˉ: 'bar', '‾': 'overline', '⃗': 'vec', '˙': 'dot', '¨': 'ddot' }),
+)
+
+const ALPHABETS: ReadonlyMap<string, string> = new Map(
+  Object.entries({ bold: 'mathbf', 'double-struck': 'mathbb', script: 'mathcal', fraktur: 'mathfrak' }),
+)
+
+/**
+ * Formulas come in MathML or with their source. Pages that draw them by themselves have the MathML beside the drawing, which
+ * they hide from screen readers then.
+ */
+export function restoreFormulas(body: Element): void {
+  for (const formula of [...body.querySelectorAll('math'), ...body.querySelectorAll('[data-latex]')]) {
+    if (!body.contains(formula)) continue
+    const isBlock = /^(?:block|true)$/.test(formula.getAttribute('display') ?? '')
+    const source =
+      formula.querySelector('annotation[encoding="application/x-tex"]')?.textContent ??
+      formula.getAttribute('data-latex') ??
+      toTex(formula)
+    const code = body.ownerDocument.createElement(isBlock ? 'pre' : 'code')
+    code.className = isBlock ? 'multiple-math' : 'inline-math'
+    code.textContent = source.trim()
+    removeDrawing(formula.parentElement)
+    formula.replaceWith(code)
+  }
+}
+
+/** A formula has an element of its own beside its drawing. */
+function removeDrawing(holder: Element | null): void {
+  const besides = [...(holder?.parentElement?.childNodes ?? [])].filter((node) => node !== holder)
+  if (besides.every((node) => node instanceof Element && node.matches('[aria-hidden=true]')))
+    for (const drawing of besides) drawing.remove()
+}
+
+/** Other letters and signs are the same in TeX. */
+function toTex(element: Element): string {
+  const parts = [...element.children].map(toTex)
+  const [base = '', second = '', third = ''] = parts
+  const owner = (element.firstElementChild?.childElementCount ?? 0) > 1 ? `{${base}}` : base
+  switch (element.localName) {
+    case 'mi':
+    case 'mn':
+    case 'mo':
+    case 'mtext':
+      return letters(element)
+    case 'mover':
+    case 'msup': {
+      const accent = ACCENTS.get(second)
+      return accent ? `\\${accent}{${base}}` : `${owner}^{${second}}`
+    }
+    case 'munder':
+    case 'msub':
+      return `${owner}_{${second}}`
+    case 'msubsup':
+    case 'munderover':
+      return `${owner}_{${second}}^{${third}}`
+    case 'mfrac':
+      return parseFloat(element.getAttribute('linethickness') ?? '1') === 0
+        ? `{${base} \\atop ${second}}`
+        : `\\frac{${base}}{${second}}`
+    case 'msqrt':
+      return `\\sqrt{${parts.join('')}}`
+    case 'mroot':
+      return `\\sqrt[${second}]{${base}}`
+    case 'mtable':
+      return `\\begin{matrix}${parts.join(' \\\\ ')}\\end{matrix}`
+    case 'mtr':
+      return parts.join(' & ')
+    case 'semantics':
+      return base
+    default:
+      return parts.length > 0 ? parts.join('') : letters(element)
+  }
+}
+
+function letters(element: Element): string {
+  // Some operators are there for screen readers only.
+  const text = element.textContent.replace(/[\u2061-\u2064]/g, '')
+  const word = text.replace(/[#$%&_{}]/g, '\\$&')
+  if (element.localName === 'mtext') return text.trim() ? `\\text{${word}}` : '\\ '
+  if (/^\p{L}{2,}$/u.test(text)) return `\\operatorname{${text}}`
+  const alphabet = ALPHABETS.get(element.getAttribute('mathvariant') ?? '')
+  return alphabet ? `\\${alphabet}{${word}}` : word
+}
