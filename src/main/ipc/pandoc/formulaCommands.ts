@@ -19,7 +19,7 @@ export const FORMULA_COMMANDS: ReadonlySet<string> = new Set(
     'Colonsim colonsim color colorbox complement Complex cong coprod copyright Corr cos cosec cosh cot cotg coth Cov ' +
     'cr csc ctg cth Cup cup curl curlyeqprec curlyeqsucc curlyvee curlywedge curvearrowleft curvearrowright D d ' +
     'dabar dag Dagger dagger daleth Darr dArr darr dashleftarrow dashrightarrow dashv dbinom dblcolon dd ddag ' +
-    'ddagger ddddot dddot ddot ddots def defeq deg degree Delta delta det dfrac diag diagdown diagup Diamond diamond ' +
+    'ddagger ddddot dddot ddot ddots defeq deg degree Delta delta det dfrac diag diagdown diagup Diamond diamond ' +
     'diamonds diamondsuit digamma dim displaylimits displaystyle div divideontimes dot Doteq doteq doteqdot dotplus ' +
     'dots dotsb dotsc dotsi dotsm dotso dotsx doublebarwedge doublecap doublecup Downarrow downarrow downdownarrows ' +
     'downharpoonleft downharpoonright dt dx E e EE ell em emph empty emptyset End enskip enspace ensuremath eps ' +
@@ -44,7 +44,7 @@ export const FORMULA_COMMANDS: ReadonlySet<string> = new Set(
     'mathrm mathscr mathsection mathsf mathsfbf mathsfit mathsterling mathstrut mathsurround mathtt mathunderscore ' +
     'mathup matrix max mbox mdseries measuredangle medmuskip medspace mho mid middle min minuscolon minuscoloncolon ' +
     'mkern mod models mp mskip mspace Mu mu multicolumn multimap N n nabla natnums natural ncong ne nearrow neg ' +
-    'negmedspace negthickspace negthinspace neq newcommand newline nexists ngeq ngeqq ngeqslant ngtr ni nicefrac ' +
+    'negmedspace negthickspace negthinspace neq newline nexists ngeq ngeqq ngeqslant ngtr ni nicefrac ' +
     'nLeftarrow nleftarrow nLeftrightarrow nleftrightarrow nleq nleqq nleqslant nless nmid NN nobreak nobreakspace ' +
     'nolimits nonumber norm normalfont normalsize not notag notin notni nparallel nprec npreceq nRightarrow ' +
     'nrightarrow nshortmid nshortparallel nsim nsubseteq nsubseteqq nsucc nsucceq nsupseteq nsupseteqq ntriangleleft ' +
@@ -54,9 +54,9 @@ export const FORMULA_COMMANDS: ReadonlySet<string> = new Set(
     'overleftarrow overleftharpoon overleftrightarrow overline overlinesegment overparen Overrightarrow ' +
     'overrightarrow overrightharpoon overset overunderset owns P p parallel partial perp phantom Phi phi Pi pi ' +
     'pitchfork plim plusmn pm pmatrix pmb pmod pod pounds PP Pr prec precapprox preccurlyeq preceq precnapprox ' +
-    'precneqq precnsim precsim prescript prime prod projlim propto providecommand Psi psi Q q QQ qquad quad R r ' +
+    'precneqq precnsim precsim prescript prime prod projlim propto Psi psi Q q QQ qquad quad R r ' +
     'raise raisebox rang rangle rank Rarr rArr rarr ratio rBrace rbrace rbrack rceil Re real Reals reals ref relax ' +
-    'Relbar relbar renewcommand restriction rfloor rgroup rhd Rho rho rhook right Rightarrow rightarrow ' +
+    'Relbar relbar restriction rfloor rgroup rhd Rho rho rhook right Rightarrow rightarrow ' +
     'rightarrowtail rightharpoondown rightharpoonup rightleftarrows rightleftharpoons rightrightarrows ' +
     'rightsquigarrow rightthreetimes risingdotseq rlap rlh rm rmfamily rmoustache root rot rparen rq RR rrbracket ' +
     'Rrightarrow Rsh rtimes rule rVert rvert S s scriptscriptstyle scriptsize scriptstyle scshape sdot searrow sec ' +

@@ -1,4 +1,5 @@
 import type { PandocTarget } from '#common/pandocFormats'
+import { ROW_HEIGHT } from './formulaDefinitions'
 import { readsTex } from './harmlessFormula'
 
 /** Short names that the editor knows, and hardly another program. */
@@ -56,6 +57,7 @@ const PLAINER_NAMES: ReadonlyMap<string, string> = new Map(
   }),
 )
 const PLAINER_FORMS: readonly (readonly [RegExp, string])[] = [
+  [ROW_HEIGHT, ''],
   [/\\(?:text)?color\s*\{[^{}]*\}/g, ''],
   [/\{([^{}]*)\\over(?![a-z])([^{}]*)\}/g, '\\frac{$1}{$2}'],
   [/(?<=\\(?:begin|end)\{)[dr](?=cases\})/g, ''],
@@ -80,8 +82,6 @@ export const DISPLAY_TAG = new RegExp(
 
 /** A formula in the commands that programs know which are to read it. */
 export function withKnownCommands(formula: string, target: PandocTarget): string {
-  // A formula that defines names may mean others by these.
-  if (/\\(?:[a-z]*def|let|[a-z]*newcommand)\b/.test(formula)) return formula
   const named = withNames(formula, SHORT_NAMES)
   const known = hasLines(named) ? `\\begin{gathered}${named}\\end{gathered}` : named
   if (target === 'org' || target === 'rst') return withInnerDisplays(known)

@@ -1,6 +1,7 @@
 import { unescape as decode } from 'node:querystring'
 import type { PandocTarget } from '#common/pandocFormats'
 import { type Attributes, type Element, NO_ATTRIBUTES } from '#common/pandocTree'
+import { withoutDefinitions } from './formulaDefinitions'
 import { withKnownCommands } from './formulas'
 import { isHarmlessFormula, ORG_CODE } from './harmlessFormula'
 import { type DocumentTree, mapLists } from './tree'
@@ -31,7 +32,7 @@ const ORDERS: Readonly<Record<PandocTarget, Orders | null>> = {
 }
 
 /** In text, Org takes them for TeX. */
-const ORG_COMMAND = /\\(?=[a-z]|$)/gi
+const ORG_COMMAND = /\\(?=[a-z([]|$)|\^(?=\^)/gi
 const LANGUAGE = /^[\p{L}\p{N}_+#.-]*/u
 const PLAIN_VALUE = /^[a-z\d.%]+$/i
 const ZERO_WIDTH_SPACE = '\u200b'
@@ -63,7 +64,7 @@ function harmlessElement(element: Element, target: PandocTarget): Element | read
     case 'Str': {
       const text = withoutOrders(onOneLine(element.c), target)
       if (target !== 'org') return { t: 'Str', c: text }
-      const words = text.replace(ORG_COMMAND, `\\${ZERO_WIDTH_SPACE}`)
+      const words = text.replace(ORG_COMMAND, `$&${ZERO_WIDTH_SPACE}`)
       // At the beginning of a line Org takes it for an order or a remark.
       return { t: 'Str', c: /^#(?:\+|$)/.test(words) ? ZERO_WIDTH_SPACE + words : words }
     }
@@ -90,7 +91,7 @@ function harmlessElement(element: Element, target: PandocTarget): Element | read
     case 'Span':
       return { t: element.t, c: [attributes(element.c[0], target), element.c[1]] }
     case 'Math': {
-      const formula = withKnownCommands(element.c[1], target)
+      const formula = withKnownCommands(withoutDefinitions(element.c[1]), target)
       return !isHarmlessFormula(formula, target)
         ? { t: 'Code', c: [NO_ATTRIBUTES, onOneLine(formula)] }
         : { t: 'Math', c: [element.c[0], withPlainLines(formula).replace(/\n\s+/g, '\n')] }

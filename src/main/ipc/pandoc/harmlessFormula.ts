@@ -1,13 +1,19 @@
 import type { PandocTarget } from '#common/pandocFormats'
 import { FORMULA_COMMANDS, FORMULA_ENVIRONMENTS } from './formulaCommands'
+import { ROW_HEIGHT } from './formulaDefinitions'
 
-const COMMAND = /\\(?:(?:begin|end)\s*\{([^{}]*)\}|([a-z]+)|[^a-z])/gi
-const DEFINITION = /\\(?:def|(?:re|provide)?(?:newc|c)ommand)(?![a-z])/g
-/** Gives a name to a text, and does nothing with what follows that name. */
-const PLAIN_DEFINITION = new RegExp(
-  String.raw`${DEFINITION.source}\*?\s*(?:\{\s*\\[a-zA-Z]+\s*\}|\\[a-zA-Z]+)\s*\{`,
-  'g',
-)
+/** Inside of LaTeX, "@" is a letter. */
+const COMMAND = /\\(?:(?:begin|end)\s*\{([^{}]*)\}|([a-z@]+)|[^a-z])/gi
+/**
+ * What LaTeX writes down where a place is named, and reads again by other rules: there, more could make up a name than
+ * letters, digits and plain punctuation.
+ */
+const WRITTEN_DOWN =
+  /\\(?:tag|label|(?:eq)?ref)(?![a-z])(?!\*?\s*\{[\p{L}\p{M}\p{N} .,:;!?'"()[\]*+/=_-]*\})/iu
+/** Takes no room, or none once a program has failed to find it. */
+const COMMANDS_AND_BLANKS = /\\(?:[a-z]+|[^a-z])|\s/gi
+/** Where nothing is left between its signs, another way to write "\", "{" and "}". */
+const WRITTEN_SIGN = /\^\^(?:[;=]|\^*0*(?:5c|7[bd]))/
 /** Where Org could begin to run code, also in a formula. */
 export const ORG_CODE = /@(?=@)|\b(?:elisp|shell)(?=[:+])|\b(?:src|call)(?=_\w+[[({])|%%(?=\()/gi
 
@@ -40,31 +46,10 @@ export function isHarmlessFormula(formula: string, target: PandocTarget): boolea
   if (end.test(formula) || (target === 'org' && formula.search(ORG_CODE) >= 0)) return false
   // Another way to write a sign, and lines that begin like an order.
   if (formula.includes('^^') || /^[^\S\r\n\u2028\u2029]*#/m.test(formula)) return false
-  for (const [, environment, name] of formula.matchAll(COMMAND)) {
+  if (WRITTEN_SIGN.test(formula.replace(COMMANDS_AND_BLANKS, ''))) return false
+  for (const [, environment, name] of formula.replace(ROW_HEIGHT, '').matchAll(COMMAND)) {
     if (environment !== undefined && !FORMULA_ENVIRONMENTS.has(environment.replace(/\*$/, ''))) return false
     if (name !== undefined && !FORMULA_COMMANDS.has(name)) return false
   }
-  return !mayMoveNames(formula)
-}
-
-/** Whether a definition could put another name behind a `\begin`, in the formula itself or, once it has left that, in the next. */
-function mayMoveNames(formula: string): boolean {
-  const definitions = formula.match(DEFINITION)?.length ?? 0
-  if (definitions === 0) return false
-  const withoutSigns = formula.replace(/\\[^a-z]/gi, '')
-  if (withoutSigns.includes('#'))
-    return (
-      /\\(?:begin|end|verb)|[$%]/.test(withoutSigns) || /\\[()[\]]/.test(formula) || !closes(withoutSigns)
-    )
-  return formula.includes('\\begin') && formula.match(PLAIN_DEFINITION)?.length !== definitions
-}
-
-/** Whether it closes all braces that it opens, and no other. */
-function closes(formula: string): boolean {
-  let depth = 0
-  for (const [brace] of formula.matchAll(/[{}]/g)) {
-    depth += brace === '{' ? 1 : -1
-    if (depth < 0) return false
-  }
-  return depth === 0
+  return !formula.includes('\\label') || !WRITTEN_DOWN.test(formula)
 }

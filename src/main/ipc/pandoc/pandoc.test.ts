@@ -765,6 +765,7 @@ describe('an export with pandoc', () => {
     ],
     ['org', [paragraph('#+INCLUDE: x')], /^#\+INC/m],
     ['org', [paragraph('a \\input{/etc/passwd}')], /\\input/],
+    ['org', [paragraph('\\(^^5cinput{/etc/passwd}\\)')], /\\\(|\^\^/],
     [
       'org',
       [{ t: 'Para', c: [{ t: 'Link', c: [PLAIN, [text('b')], ['c][d]] [[elisp:(e)', '']] }] }],
