@@ -38,7 +38,6 @@ async function start(): Promise<void> {
   const args = await cli(desktop.versions)
   const env = await setupEnvironment(desktop, args, (folder) => errorHandler.showSilence(folder))
   initializeLogger(env.paths.logPath)
-  errorHandler.writeToLog()
   process.on('uncaughtException', (error) => log.error('Main uncaughtException:', error.stack))
   process.on('unhandledRejection', (reason) => log.error('Main unhandledRejection:', reason))
   if (args['--disable-gpu']) desktop.addSwitch('disable-gpu')
@@ -72,7 +71,7 @@ function endWithSystem(application: App): void {
 
 async function endStart(error: unknown): Promise<void> {
   if (error instanceof StartError) {
-    console.error(error.message)
+    log.error(error.message)
     desktop.exit(1)
   } else if (error instanceof DesktopError) {
     await errorHandler.endStart(error.message)

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { shownText } from '@quirelle/primitives'
 
 interface Program {
   readonly name: string
@@ -17,7 +18,7 @@ export async function showSystemError(title: string, text: string, signal?: Abor
 }
 
 export function writeError(title: string, text: string): void {
-  process.stderr.write(`${text ? `${title}\n${text}` : title}\n`)
+  process.stderr.write(`${shownText(text ? `${title}\n${text}` : title)}\n`)
 }
 
 function programsFor(title: string, text: string): Program[] {

@@ -1,6 +1,6 @@
 import * as paths from 'node:path'
 import { relative } from 'node:path'
-import { SerialQueue } from '@quirelle/primitives'
+import { SerialQueue, shownText } from '@quirelle/primitives'
 import type { DesktopWindow } from 'shell'
 import type { SessionNotification } from '#common/applicationState/protocol'
 import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
@@ -312,5 +312,5 @@ export class Watcher {
 }
 
 function trace(...values: readonly string[]): void {
-  if (QUIRELLE_DEBUG_VERBOSE >= 3) console.log('watcher:', ...values)
+  if (QUIRELLE_DEBUG_VERBOSE >= 3) console.log('watcher:', ...values.map(shownText))
 }

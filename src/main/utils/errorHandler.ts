@@ -20,7 +20,6 @@ export class ErrorHandler {
   readonly #desktop: Desktop
   #isReady = false
   #isShowing = false
-  #write: (text: string) => void = (text) => process.stderr.write(text)
 
   constructor(desktop: Desktop) {
     this.#desktop = desktop
@@ -36,15 +35,10 @@ export class ErrorHandler {
     })
   }
 
-  /** From now on there is a log, which shows errors at the terminal as well. */
-  writeToLog(): void {
-    this.#write = (text) => log.error(text)
-  }
-
   /** Settles when the dialog, if there is one, is closed. A page has logged its errors itself. */
   async handle(title: string, error: ErrorReport, origin: 'main' | 'renderer'): Promise<void> {
     const stack = withSourceNames(error.stack ?? '')
-    if (origin === 'main') this.#write(exceptionToString(error.message, stack, origin))
+    if (origin === 'main') log.error(exceptionToString(error.message, stack, origin))
     if (EXIT_ON_ERROR) {
       await writeToOutput(`${t('error.terminatedDueToError')}\n`)
       this.#desktop.exit(1)
@@ -72,7 +66,7 @@ export class ErrorHandler {
     const title = t('fileFailure.diskSilent')
     const text = t('error.settingsSilent', { path: folder })
     const answer = new AbortController()
-    if (EXIT_ON_ERROR || !SHOW_ERROR_DIALOG) process.stderr.write(`${title}\n${text}\n`)
+    if (EXIT_ON_ERROR || !SHOW_ERROR_DIALOG) log.error(`${title}\n${text}`)
     else void this.#desktop.dialogs.showError(title, text, answer.signal)
     return () => answer.abort()
   }
@@ -80,7 +74,7 @@ export class ErrorHandler {
   /** For what the user can put right. Whoever starts from an icon sees no terminal. */
   async endStart(reason: string): Promise<void> {
     const title = t('error.startupError')
-    if (EXIT_ON_ERROR || !SHOW_ERROR_DIALOG) process.stderr.write(`${title}\n${reason}\n`)
+    if (EXIT_ON_ERROR || !SHOW_ERROR_DIALOG) log.error(`${title}\n${reason}`)
     else await this.#desktop.dialogs.showError(title, reason)
     this.#desktop.exit(1)
   }

@@ -2,6 +2,7 @@ import { appendFileSync } from 'node:fs'
 import { appendFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { format } from 'node:util'
+import { shownText } from '@quirelle/primitives'
 import type { LogLevel } from '#common/channels/application'
 import { QUIRELLE_DEBUG_VERBOSE } from './flags'
 import { withSourceNames } from './sourceNames'
@@ -58,7 +59,8 @@ process.on('exit', () => {
 })
 
 function write(file: string, level: LogLevel, values: readonly unknown[]): void {
-  const text = withSourceNames(format(...values))
+  // A terminal obeys the control characters that a name can hold.
+  const text = shownText(withSourceNames(format(...values)))
   if (level === 'error') console.error(text)
   if (!folder || LOG_LEVELS.indexOf(level) > LOG_LEVELS.indexOf(getLogLevel())) return
   if (waiting.length === MOST_WAITING) return
