@@ -1,9 +1,10 @@
-import { statSync } from 'node:fs'
+import { lstatSync, type Stats } from 'node:fs'
 import { arch, release, type } from 'node:os'
 import { join, resolve } from 'node:path'
 import { errorMessage } from '@quirelle/primitives'
 import type { Desktop } from 'shell'
 import { applicationFolder } from '../places'
+import { log } from '../utils/logger'
 import { writeToOutput } from '../utils/output'
 import { StartError } from '../utils/startError'
 import { VERSION_STRING } from '../version'
@@ -41,10 +42,20 @@ function parseOwnArguments(): CommandLine {
   }
 }
 
-/** A user-data folder that travels with the application, when there is one. */
+/** A user-data folder that travels with the application, when there is one. Its settings can name programs to run. */
 function portableFolder(): string | undefined {
   const folder = join(applicationFolder, '..', '..', 'quirelle-user-data')
-  return statSync(folder, { throwIfNoEntry: false })?.isDirectory() ? folder : undefined
+  const stats = lstatSync(folder, { throwIfNoEntry: false })
+  if (!stats?.isDirectory()) return undefined
+  if (isMineAlone(stats)) return folder
+  log.error(`The settings in "${folder}" are not used: the folder is not yours, or others can write to it.`)
+  return undefined
+}
+
+/** Windows tells no owner. Where each user has a group of their own, it has the user's number. */
+function isMineAlone({ uid, gid, mode }: Stats): boolean {
+  const writers = gid === uid ? 0o002 : 0o022
+  return !process.getuid || (uid === process.getuid() && (mode & writers) === 0)
 }
 
 function usageText(): string {
