@@ -22,8 +22,10 @@ const POLLING_INTERVAL_MS = 1000
 const POLLING_REST = 10
 const MOUNT_CHECK_MS = 2000
 
-/** What a search also reads in the folders above. */
+/** What a search reads in each folder, and in the folders above. */
 const IGNORE_FILES = ['.gitignore', '.ignore', '.rgignore']
+/** In bytes. */
+const LARGEST_IGNORE_FILE = 1024 ** 2
 
 /** Windows cannot rename a folder while one below it is watched, so there only the root is watched, recursively. */
 const WATCHES_WHOLE_TREE = process.platform === 'win32'
@@ -40,7 +42,7 @@ interface FolderWatchOptions {
   onEvents(events: readonly FolderEvent[]): void
   /** Something is there whose name cannot be read, and so neither can the thing itself. */
   onLostName(path: string): void
-  /** All that was there at the start has been reported. */
+  /** All that was there at the start has been reported, or an ignore file has become another kind of file. */
   onReady(): void
   /** The watched folder itself is gone or was never there, and the watch has ended. */
   onRootRemoved(): void
@@ -74,8 +76,8 @@ class Folder {
 export interface FolderTraps {
   /** Links that lead to what it finds in another way too, or back to where it came from. */
   readonly links: readonly string[]
-  /** Whoever opens a pipe may wait for good. */
-  readonly hasPipes: boolean
+  /** Others may be pipes, or lead to a file that has no end. */
+  readonly hasOrdinaryIgnoreFiles: boolean
 }
 
 /**
@@ -95,7 +97,7 @@ export class FolderWatch {
   /** The folders that are read, by their real paths. */
   readonly #read = new Map<string, Folder>()
   readonly #repeated = new Set<Folder>()
-  readonly #pipes = new Set<string>()
+  readonly #strangeIgnoreFiles = new Set<string>()
   #events: FolderEvent[] = []
   #busyFolders = 0
   #timer: NodeJS.Timeout | null = null
@@ -118,7 +120,10 @@ export class FolderWatch {
   /** Null until all has been read. */
   get traps(): FolderTraps | null {
     if (!this.#isReady) return null
-    return { links: Array.from(this.#repeated, ({ path }) => path), hasPipes: this.#pipes.size > 0 }
+    return {
+      links: Array.from(this.#repeated, ({ path }) => path),
+      hasOrdinaryIgnoreFiles: this.#strangeIgnoreFiles.size === 0,
+    }
   }
 
   /** What is mounted over the watched folder is not reported by it. */
@@ -142,7 +147,7 @@ export class FolderWatch {
     for (let folder = realPath; folder !== dirname(folder); folder = dirname(folder))
       for (const name of IGNORE_FILES) {
         const file = join(dirname(folder), name)
-        if (isPipe(await examine(file))) this.#pipes.add(file)
+        this.#judgeIgnoreFile(file, await examine(file))
       }
     this.#enqueue([this.#root])
   }
@@ -221,7 +226,7 @@ export class FolderWatch {
     for (const name of folder.entries.keys()) folder.pending.add(name)
     try {
       for await (const entry of await opendir(folder.path, { bufferSize: ENTRIES_AT_ONCE })) {
-        const isPlainFile = entry.isFile()
+        const isPlainFile = entry.isFile() && !IGNORE_FILES.includes(entry.name)
         if (!isPlainFile || !this.#ignores(join(folder.path, entry.name), false))
           folder.pending.add(entry.name)
       }
@@ -251,8 +256,7 @@ export class FolderWatch {
     const path = join(folder.path, name)
     const known = folder.entries.get(name)
     if (!found.stats && !known && isNameLost(name)) this.#options.onLostName(path)
-    if (isPipe(found)) this.#pipes.add(path)
-    else this.#pipes.delete(path)
+    if (IGNORE_FILES.includes(name)) this.#judgeIgnoreFile(path, found)
     const stats = found.stats && !this.#ignores(path, found.stats.isDirectory()) ? found.stats : null
     const realPath = found.linkedPath ?? join(folder.realPath, name)
     const isRepeated =
@@ -286,6 +290,15 @@ export class FolderWatch {
     }
   }
 
+  #judgeIgnoreFile(path: string, found: Found | undefined): void {
+    const { size } = this.#strangeIgnoreFiles
+    const { stats = null, isLink = false } = found ?? {}
+    if (stats && (isLink || !stats.isFile() || stats.size > LARGEST_IGNORE_FILE))
+      this.#strangeIgnoreFiles.add(path)
+    else this.#strangeIgnoreFiles.delete(path)
+    if (this.#isReady && this.#strangeIgnoreFiles.size !== size) this.#options.onReady()
+  }
+
   #isReadElsewhere(path: string, realPath: string, isLink: boolean): boolean {
     const root = this.#root?.realPath ?? ''
     if (isLink && (containsPath(paths, root, realPath) || containsPath(paths, realPath, root))) return true
@@ -307,6 +320,7 @@ export class FolderWatch {
 
   #removeContents(folder: Folder): void {
     for (const name of [...folder.entries.keys()]) this.#remove(folder, name)
+    for (const name of IGNORE_FILES) this.#strangeIgnoreFiles.delete(join(folder.path, name))
     folder.isGone = true
     folder.watcher?.close()
     this.#queue.delete(folder)
@@ -393,12 +407,10 @@ export class FolderWatch {
 interface Found {
   /** Of what a link leads to. Null when nothing is there. */
   readonly stats: Stats | null
+  readonly isLink?: true
   /** The real path of a linked folder. */
   readonly linkedPath?: string
 }
-
-const isPipe = (found: Found | undefined): boolean =>
-  found?.stats?.isFIFO() === true || found?.stats?.isCharacterDevice() === true
 
 /** Undefined when nothing can be learned about the path at the moment: it counts as unchanged. */
 async function examine(path: string): Promise<Found | undefined> {
@@ -406,7 +418,9 @@ async function examine(path: string): Promise<Found | undefined> {
     const own = await readOwnStatus(path)
     if (!own.isSymbolicLink()) return { stats: own }
     const stats = await readStatus(path)
-    return stats.isDirectory() ? { stats, linkedPath: await realpath(path) } : { stats }
+    return stats.isDirectory()
+      ? { stats, isLink: true, linkedPath: await realpath(path) }
+      : { stats, isLink: true }
   } catch (error) {
     return isMissing(error) ? { stats: null } : undefined
   }

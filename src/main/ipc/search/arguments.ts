@@ -4,6 +4,8 @@ import { hasMarkdownExtension, isChildOfDirectory, MARKDOWN_EXTENSIONS } from '#
 import type { SearchOptions } from '#common/filesystem/search'
 import type { FolderTraps } from '../../diskProgram/folderWatch'
 
+/** What is larger cannot be opened either. */
+const LARGEST_FILE = '64M'
 /** A command line has an end. */
 const MOST_LINKS = 500
 
@@ -15,6 +17,9 @@ const ONLY_MARKDOWN = [
   ]),
   '--type=writing',
 ]
+
+/** The side bar does not look into these, so nobody knows their links and ignore files. */
+const NOT_IN_PACKAGES = ['--glob', '!node_modules*']
 
 /** What the search program is started with to look for a text below `root`. */
 export function textSearchArguments(
@@ -30,7 +35,8 @@ export function textSearchArguments(
     ...(expression?.includes('\\n') ? ['--multiline'] : []),
     options.isCaseSensitive ? '--case-sensitive' : '--ignore-case',
     ...(options.isWholeWord ? ['--word-regexp'] : []),
-    ...(options.maxFileSize ? ['--max-filesize', String(options.maxFileSize)] : []),
+    '--max-filesize',
+    String(options.maxFileSize || LARGEST_FILE),
     ...selectionArguments(options, traps),
     ...linkArguments(root, options, traps),
     ...exclusionGlobs(root, options.exclusions).flatMap((glob) => ['--iglob', `!${glob}`]),
@@ -67,8 +73,7 @@ function linkArguments(root: string, { followSymlinks }: SearchOptions, traps: F
     const path = paths.relative(root, link).replaceAll(paths.sep, '/')
     return `!/${path.replace(/[\\*?[\]{}]/g, '\\$&')}`
   })
-  // The side bar does not look into these, so nobody knows their links.
-  return ['--follow', '--glob', '!node_modules*', ...globs.flatMap((glob) => ['--glob', glob])]
+  return ['--follow', ...NOT_IN_PACKAGES, ...globs.flatMap((glob) => ['--glob', glob])]
 }
 
 /** Which files to look at. Of these, `inclusionTest` takes those that were asked for. */
@@ -77,12 +82,19 @@ function selectionArguments(
   traps: FolderTraps | null,
 ): string[] {
   return [
-    // The program would wait at an ignore file that is a pipe.
-    ...(noIgnore || traps?.hasPipes ? ['--no-ignore'] : []),
+    ...(noIgnore ? ['--no-ignore'] : [...NOT_IN_PACKAGES, ...ignoreFileArguments(traps)]),
     ...(inclusions.length > 0 && inclusions.every(hasMarkdownExtension) ? ONLY_MARKDOWN : []),
     // A file of a wanted type would be found although it is hidden.
     ...(includeHidden ? ['--hidden'] : ['--iglob', '!.*']),
   ]
+}
+
+/**
+ * The program would wait at an ignore file that is a pipe, and take all memory for one that has no end. Those in the folders
+ * of Git itself can be anywhere, so it reads none of these.
+ */
+function ignoreFileArguments(traps: FolderTraps | null): string[] {
+  return [traps?.hasOrdinaryIgnoreFiles ? '--no-ignore-exclude' : '--no-ignore']
 }
 
 /** People who know JavaScript escape slashes; the program need not. Two hyphens alone would be taken for an option. */

@@ -6,11 +6,18 @@ import {
 } from '#common/filesystem/search'
 import { log } from '../../utils/logger'
 
-/** Cuts a stream of bytes at a separator. A piece, and a character in it, may come in several chunks. */
+/** In bytes. A message holds its line and all matches there, of which one letter can have millions. */
+const LONGEST_PIECE = 32 * 1024 ** 2
+
+/**
+ * Cuts a stream of bytes at a separator. A piece, and a character in it, may come in several chunks. Of an overlong piece only
+ * the start is kept.
+ */
 export class Splitter {
   readonly #separator: number
   readonly #onPiece: (piece: Buffer) => void
   #unfinished: Buffer[] = []
+  #length = 0
 
   constructor(separator: string, onPiece: (piece: Buffer) => void) {
     this.#separator = separator.charCodeAt(0)
@@ -20,17 +27,23 @@ export class Splitter {
   push(chunk: Buffer): void {
     let start = 0
     for (let end = chunk.indexOf(this.#separator); end >= 0; end = chunk.indexOf(this.#separator, start)) {
-      this.#unfinished.push(chunk.subarray(start, end))
+      this.#keep(chunk.subarray(start, end))
       start = end + 1
       this.end()
     }
-    if (start < chunk.length) this.#unfinished.push(chunk.subarray(start))
+    if (start < chunk.length) this.#keep(chunk.subarray(start))
+  }
+
+  #keep(part: Buffer): void {
+    if (this.#length < LONGEST_PIECE) this.#unfinished.push(part)
+    this.#length += part.length
   }
 
   /** Hands over what no separator has closed. */
   end(): void {
     const piece = Buffer.concat(this.#unfinished)
     this.#unfinished = []
+    this.#length = 0
     if (piece.length > 0) this.#onPiece(piece)
   }
 }
@@ -67,7 +80,8 @@ export function createMatchReader(
     const wanted = mostMatches - (file?.matches.length ?? 0)
     const isMatch = line.toString('latin1', 0, MATCH.length) === MATCH
     if (isMatch && wanted <= 0) return
-    const message = parse(isMatch ? withSubmatches(line, wanted) : line.toString())
+    const text = isMatch ? withSubmatches(line, wanted) : line.toString()
+    const message = text ? parse(text) : null
     if (message?.type === 'begin') file = { filePath: textOf(message.data.path), matches: [] }
     if (message?.type === 'match') file?.matches.push(...readMatches(message.data))
     if (message?.type === 'end' && file) {
@@ -77,15 +91,17 @@ export function createMatchReader(
   }
 }
 
-/** The message of a match without all but its first submatches: a long line can have thousands. */
+/** The message of a match up to the last of its first submatches: there can be thousands, and its end may be missing. */
 function withSubmatches(message: Buffer, count: number): string {
-  let last = 0
+  let end = 0
   for (let found = 0; found < count; found += 1) {
     // Quotes in a text are escaped, so this is never part of one.
-    last = message.indexOf('"end":', last + 1)
-    if (last < 0) return message.toString()
+    const next = message.indexOf('"end":', end)
+    const close = next < 0 ? -1 : message.indexOf('}', next)
+    if (close < 0) break
+    end = close
   }
-  return `${message.toString('utf8', 0, message.indexOf('}', last))}}]}}`
+  return end === 0 ? '' : `${message.toString('utf8', 0, end)}}]}}`
 }
 
 function parse(line: string): Message | null {

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { chmodSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test } from 'vitest'
 import type { FileMatches, SearchOptions, SearchRequest } from '#common/filesystem/search'
 import { type FolderTraps, FolderWatch } from '../../diskProgram/folderWatch'
@@ -38,7 +38,7 @@ const MARKDOWN = { inclusions: ['*.md', '*.txt'] }
 async function search(
   request: Partial<SearchRequest>,
   whenFound?: (running: Search) => void,
-  traps: FolderTraps | null = { links: [], hasPipes: false },
+  traps: FolderTraps | null = { links: [], hasOrdinaryIgnoreFiles: true },
 ) {
   const results: (string | FileMatches)[] = []
   const end = await new Promise<SearchEnd>((resolve) => {
@@ -153,22 +153,26 @@ test.each([
   expect(files.filter((file) => isIncluded(join('/', 'library', file)))).toEqual(expected)
 })
 
-test.skipIf(process.platform === 'win32')(
-  'links to one another and pipes do not hold up a search',
-  async () => {
-    const folder = mkdtempSync(join(tmpdir(), 'quirelle-test-'))
-    onTestFinished(() => rmSync(folder, { recursive: true }))
+test
+  .skipIf(process.platform === 'win32')
+  .each(['f3/.gitignore', 'node_modules/a/.ignore', '../.rgignore', '../.git/info/exclude'])(
+  'links to one another and a pipe at %s do not hold up a search',
+  async (pipe) => {
+    const outside = mkdtempSync(join(tmpdir(), 'quirelle-test-'))
+    onTestFinished(() => rmSync(outside, { recursive: true }))
+    const folder = join(outside, 'notes')
     for (let at = 0; at < 12; at += 1) {
-      mkdirSync(join(folder, `f${at}`))
+      mkdirSync(join(folder, `f${at}`), { recursive: true })
       for (let other = 0; other < 12; other += 1)
         symlinkSync(join('..', `f${other}`), join(folder, `f${at}`, `to [${other}]`))
     }
     writeFileSync(join(folder, 'f0', 'a.md'), 'word\n')
-    execFileSync('mkfifo', [join(folder, 'f3', '.gitignore')])
+    mkdirSync(dirname(join(folder, pipe)), { recursive: true })
+    execFileSync('mkfifo', [join(folder, pipe)])
     const watch = await new Promise<FolderWatch>((resolve) => {
       const watching: FolderWatch = new FolderWatch(folder, {
         polling: false,
-        ignores: () => false,
+        ignores: (path) => basename(path) === 'node_modules',
         onEvents() {},
         onLostName() {},
         onReady: () => resolve(watching),
