@@ -56,7 +56,7 @@ export const diskTasks = {
       const path = fileURLToPath(address)
       const stats = await stat(path)
       const { size } = stats
-      if (!stats.isFile()) return 0
+      if (!stats.isFile() || size === 0) return 0
       const isDrawing = /\.svgz?$/i.test(path)
       return isDrawing && (size > LARGEST_DRAWING || (await isEndless(await readFile(path)))) ? 0 : size
     } catch {

@@ -1,4 +1,4 @@
-import { readFile, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { SerialQueue } from '@quirelle/primitives'
 import type { FileLocation } from '#common/applicationState/records'
@@ -9,6 +9,7 @@ import type { MarkdownReading } from '../filesystem/markdown'
 import { exists, isTaken } from './files'
 import { loadCliMarkdownFile, loadMarkdownFile } from './loadMarkdownFile'
 import { locate } from './location'
+import { readWholeFile } from './ordinaryFile'
 import { writtenPath } from './replaceFile'
 import { writeFile } from './writeFile'
 
@@ -129,7 +130,8 @@ class NeedsOverwriteError extends Error {}
 /** Null when a document can be written there without losing anything. */
 export async function versionAt(path: string, openedFile?: string): Promise<string | null> {
   try {
-    return versionOf(contentSha256(await readFile(path)), (await locate(path)).key)
+    const { bytes } = await readWholeFile(path)
+    return versionOf(contentSha256(bytes), (await locate(path)).key)
   } catch (error) {
     if (errorCode(error) !== 'ENOENT') throw error
     const isLink = await isTaken(await writtenPath(path, openedFile))

@@ -1,8 +1,9 @@
-import { constants, createReadStream } from 'node:fs'
-import { access, mkdir, opendir, readdir, readFile, realpath, rm, stat } from 'node:fs/promises'
+import { constants } from 'node:fs'
+import { access, mkdir, opendir, readdir, realpath, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { codedError } from '../filesystem/errors'
+import { openOrdinaryFile, readWholeFile } from './ordinaryFile'
 
 /** The real path of a folder that can be read; rejects for everything else. */
 export async function resolveRoot(pathname: string): Promise<string> {
@@ -18,12 +19,12 @@ export async function readNames(path: string): Promise<string[]> {
 }
 
 export async function readBytes(path: string): Promise<Uint8Array> {
-  return readFile(path)
+  return (await readWholeFile(path)).bytes
 }
 
 /** The first bytes of a file, at most so many. */
 export async function readStart(path: string, length: number): Promise<Uint8Array> {
-  return buffer(createReadStream(path, { end: length - 1 }))
+  return buffer((await openOrdinaryFile(path)).createReadStream({ end: length - 1 }))
 }
 
 export async function makeFolder(path: string): Promise<void> {

@@ -5,6 +5,7 @@ import { extname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { NamedBytes } from '#common/bridge/pageGlobals'
 import { errorCode } from '../filesystem/errors'
+import { openOrdinaryFile } from './ordinaryFile'
 import { namingFinalPath, underTemporaryName } from './temporary'
 import { renameWithoutReplacing } from './transfer'
 
@@ -21,7 +22,7 @@ export async function copyFileWithContentHash(
   return underTemporaryName(outputFolder, async (temporary) => {
     try {
       const copy = createWriteStream(temporary, { flags: 'wx' })
-      await pipeline(isFile ? createReadStream(source) : [source.data], copy)
+      await pipeline(isFile ? (await openOrdinaryFile(source)).createReadStream() : [source.data], copy)
       const hash = await fileSha1(temporary)
       const extension = extname(isFile ? source : source.name)
       for (let count = 0; ; count++) {

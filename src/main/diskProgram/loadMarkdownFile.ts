@@ -1,10 +1,11 @@
-import { open, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { basename, dirname, resolve } from 'node:path'
 import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import { contentSha256 } from '../filesystem/contentHash'
 import { codedError, errorCode } from '../filesystem/errors'
 import type { MarkdownReading } from '../filesystem/markdown'
 import { decodeApart } from './foreignWork'
+import { readWholeFile } from './ordinaryFile'
 
 /** In bytes. A page would hang for minutes over more, and all windows for seconds until it has the text. */
 const LARGEST_FILE = 64 * 1024 ** 2
@@ -13,7 +14,7 @@ export async function loadMarkdownFile(
   pathname: string,
   reading: MarkdownReading,
 ): Promise<LoadedMarkdownFile> {
-  const { bytes, mtimeMs } = await readBytes(resolve(pathname))
+  const { bytes, mtimeMs } = await readWholeFile(resolve(pathname), LARGEST_FILE)
   return {
     ...(await decodeApart(bytes, reading)),
     rawBaseline: { exists: true, sizeBytes: bytes.length, mtimeMs, rawSha256: contentSha256(bytes) },
@@ -48,17 +49,5 @@ export async function loadCliMarkdownFile(
     isMixedLineEndings: false,
     isLossy: false,
     isPendingCreation: true,
-  }
-}
-
-/** The bytes and the time of one and the same file, also when another takes its place meanwhile. */
-async function readBytes(path: string): Promise<{ bytes: Buffer; mtimeMs: number }> {
-  const handle = await open(path)
-  try {
-    if ((await handle.stat()).size > LARGEST_FILE) throw codedError('EFBIG', `"${path}" is too large`)
-    const bytes = await handle.readFile()
-    return { bytes, mtimeMs: (await handle.stat()).mtimeMs }
-  } finally {
-    await handle.close()
   }
 }

@@ -1,8 +1,8 @@
-import { constants } from 'node:fs'
-import { open, realpath } from 'node:fs/promises'
+import { realpath } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { sep } from 'node:path'
 import { HEAD_LENGTH, imageType } from '../filesystem/imageType'
+import { openOrdinaryFile } from './ordinaryFile'
 
 /** What pages show, as the second part of its MIME type. */
 const SHOWN: Readonly<Record<string, string>> = {
@@ -16,10 +16,8 @@ const SHOWN: Readonly<Record<string, string>> = {
 /** The whole file, or only its head when that is no picture's; null when there is no such file. */
 export async function readPicture(path: string): Promise<Buffer | null> {
   try {
-    // A pipe would keep an ordinary reader waiting.
-    const file = await open(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0))
+    const file = await openOrdinaryFile(path)
     try {
-      if (!(await file.stat()).isFile()) return null
       const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_LENGTH))
       const head = buffer.subarray(0, bytesRead)
       return imageType(head) ? Buffer.concat([head, await file.readFile()]) : head

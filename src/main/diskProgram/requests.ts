@@ -8,6 +8,7 @@ import { ImagePathCompletion } from './imagePaths'
 import { locate, locateEntry } from './location'
 import { normalizeCliMarkdownPath, normalizeMarkdownPath } from './markdownPath'
 import { readMarker, removeMarker, writeMarker } from './markersElsewhere'
+import { requireOrdinaryFile } from './ordinaryFile'
 import { isSameFile, isSamePath, normalizeAndResolvePath, resolveLocalLinkTarget } from './paths'
 import { storePicture } from './pictureFolder'
 import { isPackage, readPicture, readTemporaryPicture } from './pictures'
@@ -48,6 +49,7 @@ export const requests = {
   readTemporaryPicture,
   removeMarker,
   removeTemporaryFolder,
+  requireOrdinaryFile,
   replaceFile: (path: string, content: string | Uint8Array) => replaceFile(path, content),
   resolveLocalLinkTarget,
   shownSize: (address: string) => diskTasks.shownSize(address, isEndlessDrawing),

@@ -52,7 +52,7 @@ export async function openPandocFile(
     // Pandoc would open the files that a document names.
     const parameters = ['--sandbox', ...(format ? ['-f', format] : [])]
     // A large file may take its time; a disk that does not respond at all is reported sooner.
-    await disk.readStatus(path)
+    await disk.requireOrdinaryFile(path)
     const file = REWRITTEN.includes(extension) ? await unhurriedDisk.readBytes(path) : null
     const text = file && (await apart.run('readableText', file, extension))
     const longestOutput = file
