@@ -54,6 +54,8 @@ export interface KivoDefaults extends SyntaxOptions {
   autoMoveCheckedToEnd: boolean
   /** HTML blocks are shown as source, never rendered. */
   disableHtml: boolean
+  /** The user's own style sheet. A document's HTML keeps only classes that stand there: others could mean something to the host. */
+  customCss: string
   locale: LocaleDictionary
 }
 
@@ -146,5 +148,6 @@ export const KIVO_DEFAULT_OPTIONS: Readonly<KivoDefaults> = {
   softNewlineAsSpace: false,
   autoMoveCheckedToEnd: false,
   disableHtml: false,
+  customCss: '',
   locale: ENGLISH,
 }

@@ -68,6 +68,7 @@ export class InlineEngine implements InlineRendering {
         highlights,
         isReading: isReadOnly,
         softNewlineAsSpace: options.softNewlineAsSpace,
+        customCss: options.customCss,
         references,
         selectedImage: editor.selection.selectedImageIn(content),
         isHeading: blockName === 'atxheading.content',

@@ -238,13 +238,16 @@ test('emphasis nested by the thousand is drawn, and its text is there', () => {
 
 test('what a document brings along cannot pass for the engine, or run', () => {
   const content = openText(
-    '<b class="pk-content a" id="pk-1">x</b> <i onclick="alert(1)" style="color: red">y</i> ' +
-      '<a href="javascript:alert(1)">z</a> <ruby class="pk-hide">a<rt onclick="b">c</rt></ruby> [&lt;b&gt;](a "<b>")',
+    '<b class="pk-content a lv-notification" id="pk-1">x</b> <i onclick="alert(1)" style="color: red">y</i> ' +
+      '<a href="javascript:alert(1)">z</a> <ruby class="pk-hide el-overlay">a<rt onclick="b">c</rt></ruby> [&lt;b&gt;](a "<b>")',
   )
+  kivo.setOptions({ customCss: 'b.a { color: red }' }, true)
   content.update()
   const { domNode } = content
   expect(domNode.querySelector('b')?.className).toBe('pk-inline-rule pk-raw-html a')
-  expect(domNode.querySelector('#pk-1, [onclick], [href^=javascript], ruby.pk-hide, .pk-link b')).toBe(null)
+  expect(
+    domNode.querySelector('#pk-1, [onclick], [href^=javascript], ruby.pk-hide, .el-overlay, .pk-link b'),
+  ).toBe(null)
   expect(domNode.querySelector('i')?.style.color).toBe('red')
 })
 

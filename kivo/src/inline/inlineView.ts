@@ -123,7 +123,14 @@ export class InlineView {
   /** Whether nothing has changed that bears on the whole text. */
   private looksAsBefore(settings: DrawingSettings): boolean {
     const before = this.drawing?.settings
-    const all = ['isReading', 'softNewlineAsSpace', 'isDisplayMath', 'references', 'hasEmojiNames'] as const
+    const all = [
+      'isReading',
+      'softNewlineAsSpace',
+      'customCss',
+      'isDisplayMath',
+      'references',
+      'hasEmojiNames',
+    ] as const
     return all.every((name) => before?.[name] === settings[name])
   }
 

@@ -17,6 +17,12 @@ if (sanitizer.isSupported) {
 /** Names that the engine gives to its own elements; a document that used them would be taken for the engine. */
 export const isOwnName = (name: string): boolean => /^pk-/i.test(name)
 
+/** Leaves a document's element only the classes that the user has styles for. */
+export function keepStyledClasses({ classList }: Element, customCss: string): void {
+  for (const name of [...classList])
+    if (!isOwnName(name) && !customCss.includes(`.${CSS.escape(name)}`)) classList.remove(name)
+}
+
 /** A document's controls are only shown, and none of its elements passes for one of the engine's or moves the window. */
 function disarm(element: Element): void {
   if (element.matches('button, input, select, textarea')) element.setAttribute('disabled', '')

@@ -18,6 +18,7 @@ export interface DrawingSettings {
   /** The document is read, not edited: no Markdown shows. */
   readonly isReading: boolean
   readonly softNewlineAsSpace: boolean
+  readonly customCss: string
   readonly references: InlineLabels
   /** Where the selected image stands. */
   readonly selectedImage: SourceRange | null

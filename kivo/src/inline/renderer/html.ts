@@ -1,6 +1,6 @@
 import { CLASS_NAMES } from '../../config/classNames'
 import { refuseEndlessPictures } from '../../utils/endlessPictures'
-import { isOwnName, sanitizer } from '../../utils/sanitize'
+import { isOwnName, keepStyledClasses, sanitizer } from '../../utils/sanitize'
 import { drawnBackground, parseColorStyle } from '../colorStyle'
 import { isLiteralHtml } from '../literalHtml'
 import type { HtmlTagToken } from '../token'
@@ -59,12 +59,16 @@ function pairedTag(token: HtmlTagToken, drawing: Drawing, children: Child[]): HT
   const { openTag, closeTag = '', range } = token
   return [
     tagMark(token, drawing, range.start, range.start + openTag.length),
-    contentElement(token, children),
+    contentElement(token, children, drawing.settings.customCss),
     tagMark(token, drawing, range.end - closeTag.length, range.end),
   ]
 }
 
-function contentElement({ tag, raw, attrs }: HtmlTagToken, children: Child[]): HTMLElement {
+function contentElement(
+  { tag, raw, attrs }: HtmlTagToken,
+  children: Child[],
+  customCss: string,
+): HTMLElement {
   const tagName = INLINE_ELEMENTS.has(tag) ? tag : 'span'
   const content = element(tagName, `${CLASS_NAMES.PK_INLINE_RULE} ${CLASS_NAMES.PK_RAW_HTML}`, children)
   for (const [name, value] of Object.entries(attrs)) {
@@ -74,6 +78,7 @@ function contentElement({ tag, raw, attrs }: HtmlTagToken, children: Child[]): H
       content.classList.add(...value.split(/\s+/).filter((word) => word && !isOwnName(word)))
     else if (name !== 'id' || !isOwnName(value)) content.setAttribute(name, value)
   }
+  keepStyledClasses(content, customCss)
   keepInLine(content)
   refuseEndlessPictures(content)
   const { color, backgroundColor } = parseColorStyle(attrs.style) ?? {}
@@ -92,7 +97,10 @@ function ruby({ range, raw, content }: HtmlTagToken, drawing: Drawing): HTMLElem
   const parts = [readAloud(source, drawing.isRevealed(range))]
   const result = content && sanitizer.sanitize(raw, { ...RUBY_SANITIZE_CONFIG, RETURN_DOM_FRAGMENT: true })
   if (result) {
-    for (const part of result.querySelectorAll<HTMLElement>('*')) keepInLine(part)
+    for (const part of result.querySelectorAll<HTMLElement>('*')) {
+      keepStyledClasses(part, drawing.settings.customCss)
+      keepInLine(part)
+    }
     parts.push(withoutSpellcheck(preview(CLASS_NAMES.PK_RUBY_RENDER, element('span', '', [result]))))
   }
   return element('span', `${drawing.markClass(range)} ${CLASS_NAMES.PK_RUBY}`, parts)

@@ -5,6 +5,8 @@ import { sanitizer } from '../sanitize'
 const CONFIG = {
   ...PREVIEW_SANITIZE_CONFIG,
   ADD_TAGS: ['animate'],
+  // All styles stand at the elements themselves.
+  FORBID_ATTR: [...PREVIEW_SANITIZE_CONFIG.FORBID_ATTR, 'class'],
   ADD_ATTR: ['calcmode', 'dominant-baseline', 'from', 'pointer-events', 'to', 'xlink:show'],
 } satisfies Config
 

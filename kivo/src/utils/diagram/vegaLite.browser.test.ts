@@ -151,9 +151,9 @@ describe('a chart that changes what the library works with', () => {
   })
 
   test('can write any markup, which is judged', async () => {
-    const markup = `</text><filter id="f"><feImage href="${WEB}"/></filter><rect filter="url(#f)" class="own"/>`
+    const markup = `</text><filter id="f"><feImage href="${WEB}"/></filter><rect filter="url(#f)" width="7"/>`
     await draw(changing('replace', "'x'.concat", markup))
-    expect(target.querySelector('rect.own')).not.toBeNull()
+    expect(target.querySelector('rect[width="7"]')).not.toBeNull()
     expect(target.querySelector('feImage')?.attributes).toHaveLength(0)
   })
 })

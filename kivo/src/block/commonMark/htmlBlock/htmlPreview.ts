@@ -5,6 +5,7 @@ import { caretAt } from '../../../inline/pagePosition'
 import { element } from '../../../inline/renderer/element'
 import { hasLongWord } from '../../../inline/renderer/longAddress'
 import { getImageSrc } from '../../../utils/image'
+import { keepStyledClasses } from '../../../utils/sanitize'
 import { Preview } from '../code/preview'
 import { sourceOffsetOf } from './clickedSource'
 import { LongHtml } from './longHtml'
@@ -19,6 +20,8 @@ export class HtmlPreview extends Preview {
 
   private readonly html = new LongHtml((elements) => {
     for (const image of elements.querySelectorAll('img, source')) resolveSources(image)
+    for (const styled of elements.querySelectorAll('[class]'))
+      keepStyledClasses(styled, this.kivo.options.customCss)
   })
 
   constructor(kivo: Engine, source: string) {

@@ -35,6 +35,7 @@ const PLAIN = [
 const DRAWN = [
   'codeBlockLineNumbers',
   'softNewlineAsSpace',
+  'customCss',
   'sequenceTheme',
   'plantumlServer',
   'listIndentation',
