@@ -88,6 +88,24 @@ describe('closing', () => {
     expect(read('a.md')).toBe(text)
   })
 
+  test('nothing else saves what is asked about when another close has ended meanwhile', async () => {
+    const { app, page } = await start(note('a.md', 'old'))
+    await type(page, 'typed')
+    app.openWindow()
+    await type((await app.loaded())[1] ?? expect.unreachable(), 'typed')
+    let answer = (_: number) => {}
+    const last = new Promise<number>((resolve) => (answer = resolve))
+    user.answers = [1, last, new Promise(() => {})]
+    app.desktop.quit()
+    await eventually(() => expect(user.answers).toHaveLength(1))
+    void page.save(firstTab(page).id, 'auto-save')
+    void page.close([firstTab(page).id])
+    await eventually(() => expect(user.answers).toEqual([]))
+    answer(2)
+    await wait(300)
+    expect(read('a.md')).toBe('old')
+  })
+
   test('who saves after "Don\'t Save" has thought better of it', async () => {
     const { app, page } = await start(note('a.md', 'old'))
     await type(page, 'typed')

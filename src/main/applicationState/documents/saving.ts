@@ -31,8 +31,12 @@ export class DocumentSaving {
     isClosing = false,
   ): Promise<DocumentSaveResult> {
     await documentWrites.moved(window.nativeWindow.id, documentId)
-    // "Don't Save" leaves the file as it is, unless the user saves it after that answer.
-    if (!isClosing && (window.isAsking || kind === 'auto-save')) await window.closing
+    // "Don't Save" leaves the file as it is, unless the user saves it after that answer. Another close may ask meanwhile.
+    let ended: unknown
+    while (!isClosing && (window.isAsking || kind === 'auto-save') && ended !== window.closing) {
+      ended = window.closing
+      await ended
+    }
     const document = this.#find(window, documentId)
     if (!document || (document.readOnly && !isClosing)) return { status: 'failed' }
     const reportSilence = async (): Promise<DocumentSaveResult> => {
