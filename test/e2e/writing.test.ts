@@ -30,6 +30,15 @@ async function open(...files: readonly string[]): Promise<Page> {
   return page
 }
 
+const AUTO_SAVE_DELAY = 1000
+
+function openWithAutoSave(): Promise<Page> {
+  mkdirSync(join(folder, 'user'))
+  const preferences = { autoSave: true, autoSaveDelay: AUTO_SAVE_DELAY }
+  writeFileSync(join(folder, 'user', 'preferences.json'), JSON.stringify(preferences))
+  return open(file)
+}
+
 const written = () => readFileSync(file, 'utf8')
 const eventually = (value: () => unknown) => expect.poll(value)
 const isTitled = (page: Page, title: string) =>
@@ -84,10 +93,7 @@ test('closing an unsaved document asks', async () => {
 })
 
 test('while it is asked whether to save a document, Auto Save waits', async () => {
-  mkdirSync(join(folder, 'user'))
-  const preferences = { autoSave: true, autoSaveDelay: 1000 }
-  writeFileSync(join(folder, 'user', 'preferences.json'), JSON.stringify(preferences))
-  const page = await open(file)
+  const page = await openWithAutoSave()
   await page.keyboard.press('Control+End')
   for (const [typed, answer, title, before, after] of [
     [' two', 'Cancel', 'notes.md - Quirelle', '# Notes\n\none\n', '# Notes\n\none two\n'],
@@ -96,12 +102,21 @@ test('while it is asked whether to save a document, Auto Save waits', async () =
     await page.keyboard.type(typed)
     await page.keyboard.press('Control+w')
     await asks(page)
-    await page.waitForTimeout(2 * preferences.autoSaveDelay)
+    await page.waitForTimeout(2 * AUTO_SAVE_DELAY)
     expect(written()).toBe(before)
     await choose(page, 'button', answer)
     await eventually(() => markedTitle(page)).toBe(title)
     expect(written()).toBe(after)
   }
+})
+
+test('Auto Save goes on when another program has changed nothing but the line endings', async () => {
+  const page = await openWithAutoSave()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(' two')
+  writeFileSync(file, '# Notes\r\n\r\none\r\n')
+  await eventually(written).toBe('# Notes\n\none two\n')
+  await isTitled(page, 'notes.md')
 })
 
 test('each document has its own text and history', async () => {

@@ -56,6 +56,7 @@ export function createDiskChanges(
       tab.diskConflict = false
       tab.lastSavedMarkdown = markdown
       // The same text can have other line endings now, or another encoding.
+      tab.acceptedDiskSha256 = sha256Of(change.data)
       if (tab.isSaved || diskMissing) Object.assign(tab, getOptionsFromState(change.data))
       // It gives way to every change of the file.
       resumeAutoSave(tab)
@@ -108,7 +109,7 @@ export function createDiskChanges(
       text: documentText([markdown]),
       lastSavedMarkdown: markdown,
       ...getOptionsFromState(data),
-      acceptedDiskSha256: data.rawBaseline.exists ? data.rawBaseline.rawSha256 : undefined,
+      acceptedDiskSha256: sha256Of(data),
       isSaved: true,
       readOnly: isInReadingMode || data.isLossy,
       isLockedByFile: !isInReadingMode && data.isLossy,
@@ -149,6 +150,9 @@ export function createDiskChanges(
     },
   }
 }
+
+const sha256Of = ({ rawBaseline }: LoadedMarkdownFile) =>
+  rawBaseline.exists ? rawBaseline.rawSha256 : undefined
 
 function isKnown(
   { lastSavedMarkdown, originSha256 }: IFileState,

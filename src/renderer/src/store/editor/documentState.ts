@@ -57,7 +57,7 @@ export interface IFileState extends Omit<Mutable<SaveFormat>, 'encoding'> {
   originSha256?: string | null
   /** Of such a text that differs from its file: when it was changed last. */
   keptSinceMs?: number | undefined
-  /** Which version on disk the user has accepted since the last save. */
+  /** Which version on disk a save may replace unasked: since the last one, the tab has taken it over or knew its text. */
   acceptedDiskSha256?: string
   /** The tab is on its way into or out of reading mode. */
   modeChanging?: boolean
