@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../../../kivo'
 import { openEditor, textWithCaret } from '../../../testing/editor'
 import { ENDLESS_CODE } from '../../../testing/endlessCode'
+import { offer } from '../../../testing/paste'
 import { TestPage } from '../../../testing/press'
 import { seededRandom } from '../../../testing/seededRandom'
 import { closersIn } from '../../writing/writing'
@@ -89,6 +90,16 @@ test('long code is coloured near the window only, and all of it can be edited', 
   kivo.undo()
   kivo.undo()
   expect(element.textContent).toBe(code)
+})
+
+test('what is typed behind many lines that were just pasted stays there', async () => {
+  const { tokens } = open(fenced(''))
+  kivo.editor.scrollPage?.firstChild?.content?.setCursor(0, 0, true)
+  const code = `${manyLines(100)}\n`
+  offer({ text: code })
+  await eventually(() => expect(tokens()).toContain('// 99'))
+  await userEvent.keyboard('x')
+  expect(textWithCaret(kivo)).toBe(`${code}x|`)
 })
 
 /** Each line that is drawn has its number: one more than there are line feeds before it. */

@@ -169,7 +169,7 @@ export class CodeView implements LineSource {
   private replacePieces(start: number, end: number, lines: number, near: Lines): void {
     const old = this.pieces.slice(start, end)
     const [kept] = old
-    const next = this.pieces[end]?.element ?? null
+    const next = this.pieces[end]?.element ?? (this.lastLine.parentNode ? this.lastLine : null)
     const placed: CodePiece[] = []
     for (let line = 0; line < lines; line += placed.at(-1)?.lines ?? lines) {
       const isNear = (line === 0 && kept?.isNear) || (line >= near.first && line < near.end)
