@@ -241,6 +241,18 @@ describe('a copy', () => {
   })
 })
 
+test.each([
+  ['| a¦ | b | x |\n| --- | --- | --- |\n| c | d¦ | y |', '| a   | b   |\n| --- | --- |\n| c   | d   |\n'],
+  ['| a | b |\n| --- | --- |\n| ¦c | ¦d |', '| c   | d   |\n| --- | --- |\n'],
+])(
+  'cells between which a selection goes are copied as those that are selected by dragging: %j',
+  (before, text) => {
+    const table = new TestPage(before)
+    expect(take('copy')).toBe(text)
+    table.close()
+  },
+)
+
 describe('a copied image', () => {
   const IMAGE = '<img src="a b.png" alt="&quot;x&quot;" width="20">'
   const copyImage = async (options: Partial<KivoOptions>) => {

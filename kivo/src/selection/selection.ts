@@ -424,7 +424,7 @@ export class Selection implements SelectionAccess {
     if (this.isMarkedToCopy && this.state?.kind === 'text')
       this.state = { ...this.state, anchor: this.state.focus }
     const shown = this.kivo.isReadOnly ? null : this.readPage()
-    if (shown && !shown.isSelectionInSameBlock)
+    if (shown && !shown.isSelectionInSameBlock && !this.table.selectBetween(shown))
       this.selectText(shown.anchor.block, shown.anchor.offset, shown.focus.block, shown.focus.offset)
     this.flush()
   }

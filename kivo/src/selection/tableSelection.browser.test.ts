@@ -48,6 +48,14 @@ test.each([
   expect(kivo.getSelectionState()?.kind === 'table').toBe(expected !== '')
 })
 
+test('a click with Shift selects the cells from the one of the caret on', async () => {
+  await userEvent.click(elementOf('c'))
+  await userEvent.click(elementOf('b'), { modifiers: ['Shift'] })
+  expect(selected()).toBe('abcd')
+  await userEvent.click(elementOf('x'), { modifiers: ['Shift'] })
+  expect(selected()).toBe('')
+})
+
 test('select-all takes the cell, the table and then the document', async () => {
   kivo.editor.scrollPage?.find(1)?.firstContentInDescendant()?.setCursor(0, 0)
   const texts = Array.from({ length: 3 }, () => {

@@ -2,7 +2,7 @@ import type { Table } from '../block/gfm/table/table'
 import type { TableBodyCell } from '../block/gfm/table/tableCell'
 import { CLASS_NAMES } from '../config/classNames'
 import { EVENT_KEYS } from '../config/constants'
-import type { Engine } from '../engine'
+import type { Engine, ResolvedTextSelection } from '../engine'
 import type { SourceRange } from '../inline/token'
 import { getBlock } from '../page/getBlock'
 import type { TableState } from '../state/blockState'
@@ -67,6 +67,14 @@ export class TableRectSelection {
 
   selectWholeTable(): void {
     if (this.current) this.selectTable(this.current.table)
+  }
+
+  /** Selects the cells from that of one text to that of another, as a drag does; false where these are none of one table. */
+  selectBetween({ anchor, focus }: ResolvedTextSelection): boolean {
+    const [first, last] = [anchor.block.parent, focus.block.parent]
+    if (!isTableCell(first) || !isTableCell(last) || !first.table || first.table !== last.table) return false
+    this.select(first.table, placeOf(first), placeOf(last))
+    return true
   }
 
   selectSingleCell(cell: TableBodyCell): void {
