@@ -103,8 +103,11 @@ export interface DocumentState {
   getState(): BlockState[]
   preview(operation: JSONOp): readonly BlockState[]
   getMarkdown(): string
-  /** The Markdown of some blocks for another place: those that are blocks of this document as their author wrote them. */
-  copySource(blocks: readonly BlockState[]): string
+  /**
+   * The Markdown of some blocks for another place, as their author wrote them: of blocks of this document, or of parts of `whole`
+   * ones.
+   */
+  copySource(blocks: readonly BlockState[], whole?: readonly BlockState[]): string
   /** Says what comes from elsewhere with the next change. Lists that join others then keep their author's lines. */
   noteArrivals(blocks: readonly BlockState[]): void
 }

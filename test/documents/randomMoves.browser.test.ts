@@ -18,7 +18,7 @@ const LONGEST = 200
 
 testRandomly(
   'blocks that are dragged, or cut or copied and pasted, here or in another document, keep their lines, and so do all others',
-  [1, 2, 3, 4, 5, 6, 7, 8],
+  [1, 2, 3, 4, 5, 6, 7, 8, 990720800, 119969132],
   async (seed) => {
     const draw = seededNumbers(seed)
     const names = Object.keys(DIALECTS)
@@ -120,9 +120,12 @@ function takesIn(blocks: readonly BlockState[], next: readonly BlockState[]): bo
  */
 function expectMoved(without: string, withAll: string, moved: string, what: string): void {
   const [wanted, block, lines] = [linesOf(without), linesOf(moved), linesOf(withAll)]
-  const isSame = lines.some((_, start) => {
+  // Nothing may be left of a document with empty items only.
+  const isSame = [...lines, ''].some((_, start) => {
     const expected = wanted.toSpliced(start, 0, ...block)
-    const changed = lines.filter((line, index) => line !== expected[index])
+    // Items that join those of another list are set in as these are.
+    const isMoved = (index: number) => index >= start && index < start + block.length
+    const changed = lines.filter((line, index) => !isMoved(index) && line !== expected[index])
     const isMargin = lines.every((line, index) => line.trimStart() === expected[index]?.trimStart())
     return lines.length === expected.length && isMargin && changed.length < 3
   })

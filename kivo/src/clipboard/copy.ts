@@ -5,6 +5,8 @@ import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine
 import { getClipBoardHtml, getSanitizeClipboardHtml } from '../export/html'
 import { markedText } from '../selection/markedText'
 import { inOrder } from '../selection/state'
+import { isTableCell } from '../selection/tableBlocks'
+import type { TableState } from '../state/blockState'
 import { isRightToLeft } from '../utils/dom'
 import { sanitize } from '../utils/sanitize'
 import { markAsMarkdown } from './markedHtml'
@@ -68,12 +70,12 @@ function selected(kivo: Engine, isCut: boolean, marked?: ResolvedTextSelection):
   const { selection, transactions } = kivo.editor
   // Only of committed blocks it is known who wrote them.
   transactions.flush()
-  const cells = selection.table.getStateForCopy()
+  const ends = marked ?? selection.getTextSelection()
+  const cells = selection.table.getStateForCopy() ?? (isCut ? null : cellsBetween(ends))
   if (cells) {
     const texts = cells.children.flatMap(({ children }) => children.map(({ text }) => text))
     return same(texts.length === 1 ? (texts[0] ?? '') : toMarkdown(kivo, [cells]))
   }
-  const ends = marked ?? selection.getTextSelection()
   if (!ends) return same('')
   const [start, end] = inOrder(ends)
   if (!ends.isSelectionInSameBlock || isWholeAlert(start, end)) {
@@ -81,7 +83,8 @@ function selected(kivo: Engine, isCut: boolean, marked?: ResolvedTextSelection):
     const { records: all, start: from, end: to } = selectedRange(kivo, ends)
     const records = isCut ? withSelectedCode(withSelectedCells(all, from, to), from, to) : all
     const { before, after } = breaksAround(records, from, to)
-    return same(before + toMarkdown(kivo, sliceRange(records, from, to)) + after)
+    const whole = records.slice(from.at[0], (to.at[0] ?? 0) + 1)
+    return same(before + kivo.editor.jsonState.copySource(sliceRange(records, from, to), whole) + after)
   }
   const range = { start: start.offset, end: end.offset }
   const text = start.block.partOf(isCut ? start.block.rangeToCut(range) : range)
@@ -93,6 +96,17 @@ function selected(kivo: Engine, isCut: boolean, marked?: ResolvedTextSelection):
       return toMarkdown(kivo, [Object.assign({}, owner.getState(), { text })])
     },
   }
+}
+
+/** The cells between two in which a selection begins and ends, as a drag selects them; null for all of a table, and for none. */
+function cellsBetween(ends: ResolvedTextSelection | null): TableState | null {
+  const [first, last] = [ends?.anchor.block.parent, ends?.focus.block.parent]
+  if (!isTableCell(first) || !isTableCell(last) || first === last || first.table !== last.table) return null
+  const { rowOffset, columnOffset, table } = first
+  const cells = table?.getSubTableState(rowOffset, columnOffset, last.rowOffset, last.columnOffset)
+  const isWhole =
+    cells?.children.length === table?.rowCount && cells?.children[0]?.children.length === table?.columnCount
+  return cells && !isWhole ? cells : null
 }
 
 /** All the text of an alert is the alert, also when it is one paragraph. */

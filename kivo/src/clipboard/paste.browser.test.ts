@@ -24,6 +24,11 @@ describe('pasted text', () => {
     ['link definitions behind a text', '    [x]: y\n    [z]: w', 'ab|', 'ab\n\n[x]: y\n[z]: w|'],
     ['items with their end', '- a\n- b\n- \n', '- z\n- |c', '- z\n- a\n- b\n- |c'],
     ['items with their start', '- \n- a\n', '- z|\n- c', '- z\n- a|\n- c'],
+    ['whole items above another', '- x\n- y\n', '- |a\n  - b\n- c', '- x\n- y\n- |a\n  - b\n- c'],
+    ['an item with the line feed before it', '\n- x', '- a|\n  - b', '- a\n  - b\n- x|'],
+    ['whole items above a text', '- x\n- y\n', '|a', '- x\n- y\n\n|a'],
+    ['a whole quote above a text', '> x\n>\n> y\n', '|a', '> x\n>\n> y\n\n|a'],
+    ['tasks among other items', '- [ ] x\n- [x] y\n', '- a\n- |b', '- a\n- [ ] x\n- [x] y\n- |b'],
     ['code into code', '- x\n\n- y', '```\na|b\n```', '```\na- x\n\n- y|b\n```'],
     ['into a language', 'js \nlet', '```|\na\n```', '```js |\na\n```'],
     ['a link into a link', '[x](http://y.z/w)', '[a](|)', '[a](http://y.z/w|)'],
@@ -124,6 +129,34 @@ test.each([
     expect(found.filter((name) => !['p', 'a'].includes(name)).join()).toBe(formats)
   }
   page.close()
+})
+
+test('a topic that is pasted into the empty line above another leaves that its own', async () => {
+  const page = new TestPage('- |a\n  - b')
+  await page.press('Enter ArrowUp')
+  offer({ text: '- x\n  - y' })
+  expect(page.shown).toBe('- x\n  - y|\n- a\n  - b')
+  page.expectAllCanBeUndone()
+  page.close()
+})
+
+test.each([
+  ['1. one\n2. two\n3. three\n4. four\n', '1. two\n2. one\n3. three\n4. four\n'],
+  ['1. one\n1. two\n1. three\n', '1. two\n1. one\n1. three\n'],
+  ['- one\n- two\n    - a\n- three\n', '- two\n    - a\n- one\n- three\n'],
+])('an item that is moved to the top changes no other line of the file: %j', (markdown, moved) => {
+  const kivo = openEditor(markdown)
+  const [anchor, focus] = ['two', 'three'].map((text) => ({
+    path: [...textWith(kivo, text).path, 'text'],
+    offset: 0,
+  }))
+  if (anchor && focus) kivo.setSelection({ kind: 'text', anchor, focus })
+  const text = take('cut')
+  textWith(kivo, 'one').setCursor(0, 0, true)
+  offer({ text })
+  kivo.flush()
+  expect(kivo.getSourcePieces().join('')).toBe(moved)
+  kivo.destroy()
 })
 
 test('items that join those of another list keep the lines of their author', () => {

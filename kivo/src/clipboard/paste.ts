@@ -184,7 +184,11 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   const { at } = placeOf({ path: contentPath(block), offset: start })
   const options = optionsAt(kivo, at, start)
   const around = { head: block.text.slice(block.firstPlace, start), tail: block.text.slice(end) }
-  const read = withEdges(markdown, around, (source) => pastedBlocks(source, data, options))
+  let arrived: Records = []
+  const read = withEdges(markdown, around, (source) => {
+    arrived = pastedBlocks(source, data, options)
+    return arrived
+  })
   const isInLine = around.head !== '' || around.tail !== '' || block instanceof TableCellContent
   const words = data.html && isInLine ? asWords(read) : null
   const blocks = words ? [paragraph(words)] : read
@@ -195,7 +199,7 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
       fitted.text === block.text
         ? records
         : replaceAt(records, at, [withText(textRecordAt(records, at), fitted.text)])
-    kivo.editor.jsonState.noteArrivals(read)
+    kivo.editor.jsonState.noteArrivals(arrived)
     applyEdit(kivo, records, pasteBlocks(host, { at, ...fitted }, fitted.blocks))
     // The text behind the caret may begin with empty lines, which part it from what stands before them now.
     const { activeContentBlock: end } = kivo.editor

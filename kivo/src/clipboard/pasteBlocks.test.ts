@@ -61,7 +61,7 @@ describe('text behind the caret gets a paragraph of its own below', () => {
 describe('a list pasted into a list', () => {
   test.each([
     ['adds its items', '- x\n- y', '- a¦b\n- c', '- ax\n- y¦b\n- c'],
-    ['takes what is below it along', '- x\n  - y\n\nz', '- a¦\n- c', '- ax\n  - y\n- c\n\nz¦'],
+    ['takes what is below it along', '- x\n  - y\n\nz', '- a¦\n- c', '- ax\n  - y\n\nz¦\n\n- c'],
     ['keeps what is below the caret', '- x\n- y', '- a¦\n  - b', '- ax\n  - b\n- y¦'],
     ['adds tasks', '- [x] x', '- [ ] a¦b', '- [ ] a\n- [x] x¦b'],
     ['takes the place of an empty task', '- [x] x', '- [ ] ¦\n- [ ] a', '- [x] x¦\n- [ ] a'],

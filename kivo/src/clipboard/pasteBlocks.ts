@@ -1,26 +1,25 @@
 import {
   asTitle,
   atxHeadingBody,
-  atxHeadingBodyRange,
   atxHeadingPrefixLength,
   splitAtxHeading,
 } from '../block/commonMark/headingLine'
-import { type BlockState, childrenOf, isAnyListState } from '../state/blockState'
+import { isBlankParagraph } from '../state/blockBoundaries'
+import { type BlockState, childrenOf } from '../state/blockState'
 import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import type { Edited } from './cutRange'
-import { isItem, isSameList, withMore, withoutEmptyMark, withoutLineEnd } from './listItems'
+import { withoutLineEnd } from './listItems'
 import { endsWithLine } from './pastedEdges'
+import { pasteItems } from './pasteItems'
+import { type Host, seat, sew } from './pasteSeam'
 import {
-  edgeText,
   type Position,
   paragraph,
-  positionOf,
   type Records,
   recordAt,
   replaceAt,
   type TextRecord,
   textRecordAt,
-  withChildren,
   withText,
 } from './recordTree'
 
@@ -29,23 +28,6 @@ interface Target {
   readonly at: Position
   readonly start: number
   readonly end: number
-}
-
-/** The text that receives a paste, around the place for it. */
-interface Host {
-  readonly record: TextRecord
-  readonly head: string
-  readonly tail: string
-  /** What closes the line of a heading. */
-  readonly suffix: string
-  /** Something stands before the place, so that no new block can begin there. */
-  readonly isInLine: boolean
-}
-
-/** Where pasted text ends and the text behind the caret goes on. */
-interface Seam {
-  readonly record: TextRecord
-  readonly offset: number
 }
 
 /**
@@ -63,9 +45,9 @@ export function pasteBlocks(records: Records, target: Target, pasted: Records): 
 
 /** Paragraphs of a quote, copied with it, are added to the quote in which the caret is. */
 function withoutQuote(records: Records, at: Position, pasted: Records): Records {
-  const [quote, ...others] = pasted
-  const isQuoted = others.length === 0 && isQuote(quote) && isQuote(recordAt(records, at.slice(0, -1)))
-  return isQuoted ? childrenOf(quote) : pasted
+  const [block, ...others] = pasted.filter((record) => !isBlankParagraph(record))
+  const isQuoted = others.length === 0 && isQuote(block) && isQuote(recordAt(records, at.slice(0, -1)))
+  return isQuoted ? pasted.flatMap((record) => (isQuote(record) ? childrenOf(record) : record)) : pasted
 }
 
 const isQuote = (record: BlockState | undefined): record is BlockState =>
@@ -122,21 +104,9 @@ function pasteBelow(records: Records, at: Position, host: Host, pasted: Records)
   const isEmpty = opening === null && !(record.name === 'atx-heading' ? atxHeadingBody(text.text) : head)
   const placed =
     isEmpty && !isTextOfTask(records, at)
-      ? replaceEmpty(records, at, blocks)
+      ? replaceAt(records, at, blocks)
       : replaceAt(records, at, [text, ...blocks])
   return seat(placed, seam, at, blocks.length)
-}
-
-/** Puts blocks in the place of an empty text. A list also takes the place of the item, which would be a mark alone. */
-function replaceEmpty(records: Records, at: Position, blocks: Records): Records {
-  const itemAt = at.slice(0, -1)
-  const listAt = itemAt.slice(0, -1)
-  const [item, list, first] = [recordAt(records, itemAt), recordAt(records, listAt), blocks[0]]
-  if (!isItem(item) || item.children.length > 1 || !list || !first || !isAnyListState(first))
-    return replaceAt(records, at, blocks)
-  return childrenOf(list).length === 1
-    ? replaceAt(records, listAt, blocks)
-    : replaceAt(records, itemAt, withoutEmptyMark(withChildren(item, blocks)))
 }
 
 /** What can go on in the line of the caret, and the blocks that follow it. */
@@ -165,64 +135,6 @@ function openingOf(block: BlockState, { isInLine, tail }: Host): string | null {
   }
 }
 
-/** Lets text follow pasted blocks. */
-function sew(pasted: Records, tail: string): { readonly blocks: Records; readonly seam: Seam } {
-  const at = edgeText(pasted, 'last')
-  const last = at && textRecordAt(pasted, at)
-  if (at && last) {
-    const isOpen =
-      last.name === 'paragraph' && !isReferenceDefinition(last.text) && pasted.at(-1)?.name !== 'footnote'
-    const offset = last.name === 'atx-heading' ? atxHeadingBodyRange(last.text).end : last.text.length
-    if (!tail && last.name !== 'thematic-break') return { blocks: pasted, seam: { record: last, offset } }
-    if (isOpen) {
-      const record = withText(last, last.text + tail)
-      return { blocks: replaceAt(pasted, at, [record]), seam: { record, offset } }
-    }
-  }
-  const record = paragraph(tail)
-  return { blocks: [...pasted, record], seam: { record, offset: 0 } }
-}
-
 /** Items of tasks begin with a text beside their box. */
 const isTextOfTask = (records: Records, at: Position): boolean =>
   at.at(-1) === 0 && recordAt(records, at.slice(0, -1))?.name === 'task-list-item'
-
-/** The caret comes to the seam, which lies in one of the top-level records that were changed. */
-function seat(records: Records, { record, offset }: Seam, [top = 0]: Position, added: number): Edited {
-  return { records, caret: { at: positionOf(records, record, top, top + added), offset } }
-}
-
-/** Adds the items of a pasted list to the list in which the caret is, if the two read as one. */
-function pasteItems(
-  records: Records,
-  at: Position,
-  { record, head, tail }: Host,
-  pasted: Records,
-): Edited | null {
-  const itemAt = at.slice(0, -1)
-  const listAt = itemAt.slice(0, -1)
-  const [item, list, first] = [recordAt(records, itemAt), recordAt(records, listAt), pasted[0]]
-  if (record.name !== 'paragraph' || !isItem(item) || !list || !isAnyListState(list)) return null
-  if (!first || !isSameList(list, first)) return null
-
-  const { blocks, seam } = sew(pasted, tail)
-  const [added, ...below] = blocks
-  const [firstItem, ...items] = added && isAnyListState(added) ? added.children : []
-  if (!added || !isAnyListState(added) || !firstItem) return null
-  const [opening, ...others] = firstItem.children
-  const joins = firstItem.name === 'list-item' && opening?.name === 'paragraph'
-  const text = withText(record, head + (joins ? opening.text : ''))
-  const current = withChildren(item, item.children.with(at.at(-1) ?? 0, text))
-  const isEmpty = !joins && !head && item.children.length === 1
-
-  const siblings: Records = list.children
-  const index = itemAt.at(-1) ?? 0
-  const children = siblings
-    .slice(0, index)
-    .concat(isEmpty ? [] : joins ? withMore(current, others) : current)
-    .concat(joins ? items : [firstItem, ...items], siblings.slice(index + 1))
-  const meta = { ...list.meta, loose: list.meta.loose || added.meta.loose }
-  const joined = withChildren(Object.assign({}, list, { meta }), children)
-  const place = seam.record === opening && joins ? { record: text, offset: head.length + seam.offset } : seam
-  return seat(replaceAt(records, listAt, [joined, ...below]), place, at, below.length)
-}

@@ -1,4 +1,5 @@
 import { definitionsIn } from '../utils/markdown/referenceDefinition'
+import { withoutLineEnd } from './listItems'
 import { paragraph, type Records, withText } from './recordTree'
 
 /** What stays of a text on both sides of a paste. */
@@ -28,11 +29,13 @@ export function withEdges(
   const bare = isInLine && /[ \t]$/.test(before) ? read(body + after) : []
   const blocks = bare[0]?.name === 'paragraph' ? [...bare] : [...read(markdown)]
   const first = blocks[0]
-  if (head && lineFeeds(before) > 1) blocks.unshift(paragraph())
+  const beginsLine = head === '' || lineFeeds(before) > 0
+  if (head && lineFeeds(before) > (first?.name === 'paragraph' ? 1 : 0)) blocks.unshift(paragraph())
   else if (head && first?.name === 'paragraph') blocks[0] = withText(first, before + first.text.trimStart())
 
   const last = blocks.at(-1)
-  if (last?.name !== 'paragraph') return blocks
+  if (last?.name !== 'paragraph')
+    return tail && beginsLine && lineFeeds(after) > 0 ? [...withoutLineEnd(blocks), paragraph()] : blocks
   if (tail && lineFeeds(after) > 1) return [...blocks, paragraph()]
   // Copied blocks always end with a line feed, which is dropped; after a single paragraph it was selected.
   const end = tail && blocks.length === 1 ? after : after.replace(/(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/, '')

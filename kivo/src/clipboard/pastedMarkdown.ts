@@ -3,7 +3,7 @@ import type { KivoOptions } from '../config/options'
 import type { BlockState } from '../state/blockState'
 import { codeToMarkdown } from '../state/leafMarkdown'
 import { MarkdownToState } from '../state/markdownToState'
-import { trimBlankEnd } from '../utils/markdown/blanks'
+import { blankEnd } from '../utils/markdown/blanks'
 import { toLines } from '../utils/range'
 import type { HtmlToMarkdown } from './htmlToMarkdown'
 import { isMarkedAsMarkdown, parseHtml } from './markedHtml'
@@ -97,9 +97,11 @@ export function pastedBlocks(
   options: KivoOptions,
 ): readonly BlockState[] {
   const element = html ? null : SINGLE_ELEMENT.exec(markdown.trim())
-  if (!element || !PARAGRAPH_TYPES.has(element[1]?.toLowerCase() ?? ''))
+  if (!element || !PARAGRAPH_TYPES.has(element[1]?.toLowerCase() ?? '')) {
     // A document that ends with these blocks ends with a whole line, and with no empty ones.
-    return new MarkdownToState(options).generate(`${trimBlankEnd(markdown)}\n`)
+    const end = markdown.indexOf('\n', blankEnd(markdown))
+    return new MarkdownToState(options).generate(`${end < 0 ? markdown : markdown.slice(0, end)}\n`)
+  }
   const [source] = element
   if (pasteType === PasteType.NORMAL) return [{ name: 'html-block', text: source }]
   const [line = '', ...lines] = source.split('\n')

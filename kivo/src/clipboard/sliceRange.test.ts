@@ -19,6 +19,7 @@ test.each([
   ['items stay a list', '- a\n- b¦c\n- d\n\ne¦f', '- c\n- d\n\ne'],
   ['paragraphs stay a quote', '> a¦b\n>\n> c¦d', '> b\n>\n> c'],
   ['nested items are a list of their own', '- a\n  - b¦c\n  - d¦e', '- c\n- d'],
+  ['nested items keep their marks', '- a\n  1. b¦c\n  2. d¦e', '1. c\n2. d'],
   ['nested items stand beside later ones', '- a\n  - b¦c\n- d¦e', '- c\n- d'],
   ['a footnote stays one', '[^1]: a¦b\n\n    c\n\nd¦e', '[^1]: b\n\n    c\n\nd'],
   ['paragraphs of an alert are paragraphs', '> [!TIP]\n> a¦b\n>\n> c¦d', 'b\n\nc'],

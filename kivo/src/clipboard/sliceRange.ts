@@ -2,13 +2,27 @@ import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
 import { isBlankParagraph } from '../state/blockBoundaries'
 import { childrenOf, isAnyListState } from '../state/blockState'
 import { isItem, withoutEmptyMark } from './listItems'
-import { type Place, paragraph, type Records, type TextRecord, withChildren, withText } from './recordTree'
+import {
+  isSamePosition,
+  type Place,
+  paragraph,
+  type Records,
+  recordAt,
+  type TextRecord,
+  withChildren,
+  withText,
+} from './recordTree'
 
 /**
  * What lies between two texts, as a document of its own. Blocks that are selected in part keep their kind and whatever is
  * around them, so lists stay lists and quotes stay quotes; only a table is never torn apart.
  */
 export function sliceRange(records: Records, start: Place, end: Place): Records {
+  const [item, inner] = [2, 3].map((depth) => recordAt(records, start.at.slice(0, depth)))
+  const isInOne = isSamePosition(start.at.slice(0, 3), end.at.slice(0, 3))
+  // The items of an inner list keep its marks.
+  if (isItem(item) && inner && isAnyListState(inner) && isInOne)
+    return sliceRange(item.children, inside(inside(start)), inside(inside(end)))
   const slice = sliceList(records, start, end)
   const [alert] = slice
   // Some paragraphs of an alert are no alert.

@@ -68,7 +68,10 @@ export function rowAs(author: string, cells: readonly string[]): string {
 /** How an author lays out lines, as the ones near a place show. */
 export class AuthorLayout {
   /** `lines` lacks those that the author has written in another way. */
-  constructor(private readonly lines: readonly (LinePair | undefined)[]) {}
+  constructor(
+    private readonly lines: readonly (LinePair | undefined)[],
+    private readonly hasEqualNumbers: boolean,
+  ) {}
 
   /**
    * What a line that the engine sets in by `margin` begins with. `goesOn` when no blank line stands above it. `newLevel` is for
@@ -103,10 +106,9 @@ export class AuthorLayout {
     if (!marker || !gap) return marker + gap
     const items = [...this.startsNear(index)].filter(([engine, author]) => engine.marker && author.gap)
     const own = items.filter(([engine]) => engine.margin === margin).map(([, author]) => author)
-    const [first, second] = own.filter((author) => /^\d/.test(author.marker))
     // Some number all items alike, so that a new one changes no other.
-    const isCounted = !/^\d/.test(marker) || !second || first?.marker !== second.marker
-    const written = isCounted ? marker : second.marker
+    const isAlike = this.hasEqualNumbers && /^\d/.test(marker)
+    const written = (isAlike && own.find((author) => /^\d/.test(author.marker))?.marker) || marker
     const near = own.find((author) => author.marker.length === written.length) ?? own[0] ?? items[0]?.[1]
     if (!near) return written + gap
     if (near.gap.length === 1 || near.gap.includes('\t')) return written + near.gap

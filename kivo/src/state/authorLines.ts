@@ -16,6 +16,14 @@ import {
   rowAs,
   startOf,
 } from './authorLayout'
+import {
+  type Match,
+  MOST_COMPARED,
+  matchEdited,
+  withAuthorsLines,
+  withMovedLines,
+  withoutPadding,
+} from './lineMatches'
 import { fencesAround, isBlankLine, itemsAround, type Line, linesOf } from './writtenLines'
 
 // An edit of what the engine would write is made in the lines that the author has written. They keep their layout:
@@ -23,12 +31,6 @@ import { fencesAround, isBlankLine, itemsAround, type Line, linesOf } from './wr
 //   before      the author has "*   Milk", and the engine would write "* Milk"
 //   the edit    makes "* Milk, tea" of that
 //   after       the author has "*   Milk, tea"
-
-/** The line that another one was. */
-interface Match {
-  readonly index: number
-  readonly isSame: boolean
-}
 
 /** A line after the edit, with what decides how it is written into the author's text. */
 interface LineToWrite {
@@ -43,32 +45,11 @@ interface LineToWrite {
   readonly texts: readonly string[]
 }
 
-/** Lines in which one that was changed is looked for. */
-const MOST_COMPARED = 20
-
-/** Some authors write a marker above its text. The two are one line where the engine has `written` one more of these. */
-function withJoinedMarkers(lines: readonly Line[], written: readonly Line[]): readonly Line[] {
-  if (!lines.some(isLoneMarker)) return lines
-  const missing = new Map<string, number>()
-  const count = (text: string, change: number) => missing.set(text, (missing.get(text) ?? 0) + change)
-  for (const line of written) count(withoutLayout(line), 1)
-  for (const line of lines) count(withoutLayout(line), -1)
-  const joined: Line[] = []
-  for (const line of lines) {
-    const last = joined.at(-1)
-    const both = last && { ...last, text: `${last.text}\n${line.text}`, end: line.end }
-    const text = both && line.above.length === 0 && isLoneMarker(last) ? withoutLayout(both) : ''
-    if (both && (missing.get(text) ?? 0) > 0) {
-      joined[joined.length - 1] = both
-      count(text, -1)
-    } else joined.push(line)
-  }
-  return joined
-}
-
-function isLoneMarker({ text }: Line): boolean {
-  const { marker, rest } = startOf(text)
-  return marker !== '' && rest === ''
+/** How an author writes lists. */
+interface ListHabits {
+  /** By how much is set in what items hold; empty where their markers decide, and undefined where that is not known. */
+  readonly levelStep: string | undefined
+  readonly hasEqualNumbers: boolean
 }
 
 /** A marker above its text sets off what else the item holds as one beside it does. */
@@ -79,135 +60,6 @@ function withTextBesideMarker(line: string): string {
 
 const pairOf = (engine: string | undefined, author: string | undefined): LinePair | undefined =>
   engine === undefined || author === undefined ? undefined : { engine, author: withTextBesideMarker(author) }
-
-/** How wide the columns of a table are depends on all of its rows. */
-function withoutPadding(line: string): string {
-  if (!isRow(line)) return line
-  const narrow = /^[ \t>|:-]+$/.test(line) ? line.replace(/--+/g, '-') : line
-  return narrow.replace(/ +(?=\|)/g, ' ')
-}
-
-/** A line without what people write in many ways. */
-const withoutLayout = ({ text }: Line): string =>
-  /^[ \t>|:-]+$/.test(text) ? text.replace(/[^:]+/g, '-') : text.replace(/[ \t\n>|\\]+/g, '')
-
-/** For each line of `after` the one of `before` that it was. Lines in the place of others may be those, changed. */
-function matchLines(
-  before: readonly string[],
-  after: readonly string[],
-  pairUp: (removed: readonly string[], added: readonly string[]) => readonly (number | null)[],
-): (Match | null)[] {
-  const numbers = new Map<string, number>()
-  const encode = (line: string): string => {
-    const number = numbers.get(line) ?? numbers.size
-    numbers.set(line, number)
-    // Surrogates are no characters by themselves.
-    return String.fromCharCode(number < 0xd000 ? number + 1 : number + 0x1000)
-  }
-  const changes = diffText(before.map(encode).join(''), after.map(encode).join(''))
-  if (areInPlace(before, after, changes))
-    return after.map((line, index) => ({ index, isSame: line === before[index] }))
-  const matches: (Match | null)[] = []
-  let [index, removed] = [0, 0]
-  for (const [kind, { length }] of changes) {
-    if (kind === diff.INSERT) {
-      const added = after.slice(matches.length, matches.length + length)
-      const first = index - removed
-      for (const place of pairUp(before.slice(first, index), added))
-        matches.push(place === null ? null : { index: first + place, isSame: false })
-    } else if (kind === diff.EQUAL)
-      for (let place = 0; place < length; place++) matches.push({ index: index + place, isSame: true })
-    if (kind !== diff.INSERT) index += length
-    removed = kind === diff.DELETE ? length : 0
-  }
-  return matches
-}
-
-/** Whether lines have changed where they stand. What they have in common may also be found in others that are equal. */
-function areInPlace(
-  before: readonly string[],
-  after: readonly string[],
-  changes: readonly diff.Diff[],
-): boolean {
-  const inCommon = changes.reduce((sum, [kind, { length }]) => (kind === diff.EQUAL ? sum + length : sum), 0)
-  return (
-    before.length === after.length && before.filter((line, row) => line === after[row]).length >= inCommon
-  )
-}
-
-/** As many lines in the place of others are these, however they are written. */
-const inOrder = (removed: readonly string[], added: readonly string[]): (number | null)[] =>
-  added.map((_, place) => (removed.length === added.length ? place : null))
-
-/** Of more or fewer lines, those that have most in common. */
-function byLikeness(removed: readonly string[], added: readonly string[]): (number | null)[] {
-  if (removed.length === added.length) return inOrder(removed, added)
-  let next = 0
-  return added.map((line) => {
-    const likenesses = removed.slice(next, next + MOST_COMPARED).map((other) => likenessOf(line, other))
-    const best = Math.max(0, ...likenesses)
-    if (best === 0) return null
-    next += likenesses.indexOf(best) + 1
-    return next - 1
-  })
-}
-
-/**
- * Matches lines of which some were added or removed in one place, while others have changed where they stand. Null when
- * that leaves less than `inCommon` lines the same, or makes one of another that is not like it.
- */
-function matchAroundOnePlace(
-  before: readonly string[],
-  after: readonly string[],
-  inCommon: number,
-): (Match | null)[] | null {
-  const [short, long] = before.length < after.length ? [before, after] : [after, before]
-  const shift = long.length - short.length
-  if (shift === 0 || inCommon === short.length) return null
-  const countSame = (row: number, other: number): number => (short[row] === long[other] ? 1 : 0)
-  const likeness = (row: number, other: number): number => {
-    const [line = '', text = ''] = [short[row], long[other]]
-    return line === text ? line.length : likenessOf(line, text)
-  }
-
-  // How many lines are the same with the place above each row, and below the last one.
-  let same = short.reduce((sum, _, row) => sum + countSame(row, row + shift), 0)
-  const counts = [same]
-  for (const row of short.keys()) {
-    same += countSame(row, row) - countSame(row, row + shift)
-    counts.push(same)
-  }
-  const most = counts.reduce((a, b) => Math.max(a, b))
-  if (most < inCommon) return null
-
-  // Of several such places, the one where the other lines are most alike.
-  let [place, best, sum] = [counts.indexOf(most), 0, 0]
-  const last = counts.lastIndexOf(most)
-  for (let row = place; row < last; row++) {
-    sum += likeness(row, row) - likeness(row, row + shift)
-    if (counts[row + 1] === most && sum >= best) [place, best] = [row + 1, sum]
-  }
-  if (short.some((_, row) => likeness(row, row < place ? row : row + shift) === 0)) return null
-  return after.map((line, row) => {
-    if (long === after && row >= place && row < place + shift) return null
-    const index = row < place ? row : row + before.length - after.length
-    return { index, isSame: line === before[index] }
-  })
-}
-
-/** Markers and margins are alike in most lines, and say nothing. */
-function likenessOf(added: string, removed: string): number {
-  const [line = '', other = ''] = [added, removed].map((text) =>
-    startOf(text).rest.replace(/^\[[ x]\] /i, ''),
-  )
-  // Of lines that were joined, the first one says where they stand.
-  if (other && line.startsWith(other)) return line.length + other.length
-  const same = diffText(line, other).reduce(
-    (sum, [kind, { length }]) => (kind === diff.EQUAL ? sum + length : sum),
-    0,
-  )
-  return 2 * same >= Math.min(line.length, other.length) ? same : 0
-}
 
 /**
  * What stays of an author's layout: all, all but the blank lines around what has become another block, the lines only, or
@@ -265,8 +117,9 @@ function withLinesOf(
  */
 export class EditedLines {
   private readonly rows: readonly string[]
-  private readonly author: readonly Line[]
   private readonly before: readonly Line[]
+  /** How many of them are the author's own. */
+  private readonly ownCount: number
   private readonly after: readonly Line[]
   /** The author's line for each of those before the edit. */
   private readonly authorOf: readonly (Line | undefined)[]
@@ -275,33 +128,36 @@ export class EditedLines {
   private readonly hasEnginesTables: boolean
   private items: Record<'before' | 'after', readonly (number | undefined)[]> | undefined
   private fences: readonly (number | undefined)[] | undefined
-  /** The lines from before the edit that are still there, perhaps changed. */
-  private kept: ReadonlySet<number> | undefined
   private isTextNew: boolean | undefined
 
-  /** `levelStep` is by how much the author sets in what items hold; empty where their markers decide. */
+  /** `guests` are texts from elsewhere, of which the edit has put lines among these. */
   constructor(
     author: string,
     before: string,
     after: string,
-    private readonly levelStep: string,
+    private readonly habits: ListHabits,
+    guests: readonly LinePair[],
   ) {
-    this.rows = author.split('\n')
-    this.before = linesOf(before)
-    this.author = withJoinedMarkers(linesOf(author), this.before)
+    const texts = [{ author, engine: before }, ...guests].map(withAuthorsLines)
+    this.rows = texts.flatMap(({ rows }) => rows)
+    this.before = texts.flatMap(({ lines }) => lines)
+    this.authorOf = texts.flatMap(({ authorOf }, index) => {
+      const start = texts.slice(0, index).reduce((sum, { rows }) => sum + rows.length, 0)
+      return authorOf.map((line) => line && { ...line, row: line.row + start, end: line.end + start })
+    })
     this.after = linesOf(after)
-    const written = matchLines(this.author.map(withoutLayout), this.before.map(withoutLayout), byLikeness)
-    this.authorOf = written.map((match) => (match ? this.author[match.index] : undefined))
+    const own = texts[0]?.lines ?? []
+    this.ownCount = own.length
     this.layout = new AuthorLayout(
-      this.before.map(({ text }, index) => pairOf(text, this.authorOf[index]?.text)),
+      own.map(({ text }, index) => pairOf(text, this.authorOf[index]?.text)),
+      habits.hasEqualNumbers,
     )
-    this.hasEnginesTables = this.before.every(
+    this.hasEnginesTables = own.every(
       ({ text }, index) => !isRow(text) || text === this.authorOf[index]?.text,
     )
-    const [old, now] = [this.before, this.after].map((lines) => lines.map(({ text }) => withoutPadding(text)))
-    const matches = matchLines(old ?? [], now ?? [], byLikeness)
-    const inCommon = matches.filter((match) => match?.isSame).length
-    this.matches = matchAroundOnePlace(old ?? [], now ?? [], inCommon) ?? matches
+    const matches = matchEdited(own, this.after)
+    const withGuests = withMovedLines(matches, this.before, this.after, own.length)
+    this.matches = withMovedLines(withGuests, this.before, this.after, 0)
   }
 
   /** The text in lines, each with what stands between it and the one above. There are as many in every layout. */
@@ -329,7 +185,7 @@ export class EditedLines {
   /** Lines at the end that hold no more than the marks of a quote, which the engine leaves out. */
   private get end(): string {
     const last = this.matches.at(-1)?.index
-    const own = last === this.before.length - 1 ? this.authorOf[last] : undefined
+    const own = last === this.ownCount - 1 ? this.authorOf[last] : undefined
     const rows = own ? this.rows.slice(own.end) : []
     return rows.every(isBlankLine) ? rows.map((row) => `\n${row}`).join('') : ''
   }
@@ -376,10 +232,11 @@ export class EditedLines {
 
   /** The margin of a line that has come from the item `was` to `is`, by the columns that the author gives each level. */
   private marginMoved(margin: string, was: string, is: string): string {
+    const { levelStep = '' } = this.habits
     const below = marginBelow(startOf(was))
     if (below === marginBelow(startOf(is))) return margin
-    const level = this.levelStep ? marginByStep(is, this.levelStep) : undefined
-    const from = [marginByStep(was, this.levelStep), below].find((start) => start && margin.startsWith(start))
+    const level = levelStep ? marginByStep(is, levelStep) : undefined
+    const from = [marginByStep(was, levelStep), below].find((start) => start && margin.startsWith(start))
     return level !== undefined && from !== undefined
       ? level + margin.slice(from.length)
       : marginWithItem(margin, was, is)
@@ -397,25 +254,41 @@ export class EditedLines {
     const authors = startOf(own?.text ?? '')
     // An item that takes in a text stands where it did, not where the text was.
     const isSameKind = (was.marker === '') === (is.marker === '')
-    if (own && isSameKind && was.margin === is.margin) return authors.margin
+    if (own && !match?.isMoved && isSameKind && was.margin === is.margin) return authors.margin
     const item = this.itemAround(index, texts)
     // Up to code, a text may begin further in than the margin.
     const isText = own && !item && !is.marker && is.rest === was.rest && is.margin === ''
     if (isText && indentationWidth(authors.margin) < CODE_INDENT) return authors.margin
+    const moved = match?.isMoved ? this.marginInItem(match, item?.is) : undefined
+    const goesOn = above.length === 0
+    // Texts go on as they did, while items and other blocks stand where those of the list do.
+    if (moved !== undefined && goesOn && !is.marker) return moved
     // The item has got another place, or a wider marker.
-    if (own && item?.was && marginWithItem(was.margin, item.was.engine, item.is.engine) === is.margin)
-      return marginWithItem(authors.margin, item.was.author, item.is.author)
-    const place = match?.index ?? this.placeAbove(index)
-    const near = this.layout.marginNear(place, is, above.length === 0, () =>
-      this.marginOfLevel(is.margin, item?.is),
+    const wasAround = match?.isMoved ? undefined : item?.was
+    if (
+      own &&
+      item &&
+      wasAround &&
+      marginWithItem(was.margin, wasAround.engine, item.is.engine) === is.margin
     )
+      return marginWithItem(authors.margin, wasAround.author, item.is.author)
+    const place = match && !match.isMoved ? match.index : this.placeAbove(index)
+    const isStepKnown = this.habits.levelStep !== undefined
+    const newLevel = () => (isStepKnown ? this.marginOfLevel(is.margin, item?.is) : moved)
+    const near = this.layout.marginNear(place, is, goesOn, newLevel)
     return near ?? (item ? marginWithItem(is.margin, item.is.engine, item.is.author) : is.margin)
+  }
+
+  /** Where a line that has moved with its item stands in that now. */
+  private marginInItem({ index }: Match, item: LinePair | undefined): string | undefined {
+    const [own, was] = [this.authorOf[index], this.authorOf[this.itemsIn.before[index] ?? -1]]
+    return own && was && item && marginWithItem(startOf(own.text).margin, was.text, item.author)
   }
 
   /** Where what an item holds begins by the columns that its author gives each level. */
   private marginOfLevel(margin: string, item: LinePair | undefined): string | undefined {
     const isInItem = item && marginBelow(startOf(item.engine)) === margin
-    return isInItem && this.levelStep ? marginByStep(item.author, this.levelStep) : undefined
+    return isInItem && this.habits.levelStep ? marginByStep(item.author, this.habits.levelStep) : undefined
   }
 
   /** What stands between a line and the one above it. */
@@ -428,18 +301,26 @@ export class EditedLines {
     if (kept === 'lines') return written
     const [match, previous] = [this.matches[index], this.matches[index - 1]]
     const before = match ? this.before[match.index] : undefined
-    const wasRightAbove = match && previous?.index === match.index - 1
+    const wasRightAbove = match && previous?.index === match.index - 1 && previous.isMoved === match.isMoved
     const isElsewhere =
-      kept === 'all' || (wasRightAbove && this.beginsAlike(index - 1) && this.beginsAlike(index))
+      (kept === 'all' && !match?.isMoved) ||
+      (wasRightAbove && this.beginsAlike(index - 1) && this.beginsAlike(index))
     // Text needs a blank line where an item needs none.
     const isSameKind = before && isItem(text) === isItem(before.text)
-    if (match && own && isSameKind && isElsewhere && isEqualJson(above, before.above)) {
-      const previousOwn = wasRightAbove ? this.authorOf[previous.index] : undefined
-      return previousOwn ? this.rows.slice(previousOwn.end, own.row) : own.above
-    }
+    const previousOwn = previous && this.authorOf[previous.index]
+    if (match && own && isSameKind && isElsewhere && isEqualJson(above, before.above))
+      return wasRightAbove && previousOwn ? this.rows.slice(previousOwn.end, own.row) : own.above
     if (code || kept !== 'all' || above.length === 0) return written
-    if (!match) return this.aboveItemNear(index, text) ?? above
-    return own && (own.above.length > 0 || (this.hasNewText && this.isInList(index))) ? own.above : above
+    if (own && previousOwn && wasRightAbove && match.isMoved) return this.rows.slice(previousOwn.end, own.row)
+    // A line that has come in the place of another is set off as that was.
+    const place = previous && previous.index + 1 < this.ownCount ? previous.index + 1 : -1
+    const [below, ownBelow] = [this.before[place], this.authorOf[place]]
+    if (below && ownBelow && previousOwn && hasSameKind(text, below.text) && isEqualJson(above, below.above))
+      return this.rows.slice(previousOwn.end, ownBelow.row)
+    if (!match || match.isMoved) return this.aboveItemNear(index, text) ?? above
+    // Of the first line it is not known how its author would set it off.
+    const isKnown = match.index > 0 && this.hasNewText && this.isInList(index)
+    return own && (own.above.length > 0 || isKnown) ? own.above : above
   }
 
   /** Whether an item holds a text that it did not. That makes a list loose, also without blank lines between its items. */
@@ -493,21 +374,13 @@ export class EditedLines {
   private added({ text }: Line, index: number): string {
     const start = startOf(text)
     const place = this.placeAbove(index)
-    const rest = isRow(text) ? (this.movedRow(text) ?? this.layout.rowNear(place, start.rest)) : start.rest
+    const rest = isRow(text) ? this.layout.rowNear(place, start.rest) : start.rest
     return this.layout.markerNear(place, start) + rest
-  }
-
-  /** A row that has only moved, as its author padded it. */
-  private movedRow(text: string): string | undefined {
-    this.kept ??= new Set(this.matches.flatMap((match) => match?.index ?? []))
-    const index = this.before.findIndex((line, place) => line.text === text && !this.kept?.has(place))
-    const own = this.authorOf[index]
-    return own && startOf(own.text).rest
   }
 
   /** Where the line above a new one stood. */
   private placeAbove(index: number): number {
-    return this.matches.slice(0, index).findLast((match) => match !== null)?.index ?? 0
+    return this.matches.slice(0, index).findLast((match) => match && !match.isMoved)?.index ?? 0
   }
 
   /** The first line of the fenced code around another one. */
@@ -538,6 +411,12 @@ export class EditedLines {
 function hasSameStart(line: string, other = ''): boolean {
   const [{ rest }, { rest: otherRest }] = [startOf(line), startOf(other)]
   return line.slice(0, line.length - rest.length) === other.slice(0, other.length - otherRest.length)
+}
+
+/** Whether two lines are both items of one level, or both texts of it. */
+function hasSameKind(line: string, other: string): boolean {
+  const [own, others] = [startOf(line), startOf(other)]
+  return own.margin === others.margin && (own.marker === '') === (others.marker === '')
 }
 
 const isItem = (line: string): boolean => startOf(line).marker !== ''

@@ -13,13 +13,14 @@ import {
 import { type BlockState, type BlockStateName, childrenOf, isAnyListState } from './blockState'
 import { ExportMarkdown, withoutNewFrontMatter } from './exportMarkdown'
 import { withItemApart, withItemsApart } from './itemsApart'
-import { withLooseAround } from './jointLists'
-import { levelStepNear } from './levelStep'
+import { withLooseAround, withLooseItems } from './jointLists'
+import { hasEqualNumbersNear, levelStepNear } from './levelStep'
 import { LongSource } from './longSource'
 import { MarkdownToState } from './markdownToState'
 import {
   firstOrigin,
   groupsOf,
+  guestsOf,
   lastOrigin,
   rememberWritten,
   type Stretch,
@@ -170,14 +171,15 @@ export class AuthorMarkdown {
   private textOf(records: Records): Pieces {
     const groups = groupsOf(records)
     const [stretch, ...others] = groups.flatMap(({ stretches }) => stretches)
+    const guests = guestsOf(records)
     if (!stretch) return this.write(records)
     if (others.length === 0) {
       if (isSame(stretch.records, records)) return [stretch.text]
-      if (this.isWrittenAlike(stretch, records)) return this.write(records)
+      if (guests.length === 0 && this.isWrittenAlike(stretch, records)) return this.write(records)
       const parts = records.length === 1 && this.longEdited(stretch, records[0])
       if (parts) return parts
     }
-    const edited = this.edited(groups, others.length > 0 ? SEPARATORS : [''], stretch)
+    const edited = this.edited(groups, others.length > 0 ? SEPARATORS : [''], stretch, guests)
     return edited === null ? this.write(records) : [edited]
   }
 
@@ -201,10 +203,18 @@ export class AuthorMarkdown {
     return isOwn
   }
 
-  /** The author's text with what was edited in it, which began with `first`; null if it does not read as the edited blocks. */
-  private edited(groups: readonly Edited[], separators: readonly string[], first: Stretch): string | null {
+  /**
+   * The author's text with what was edited in it, which began with `first`, and what has come with `guests`; null if it does not
+   * read as the edited blocks.
+   */
+  private edited(
+    groups: readonly Edited[],
+    separators: readonly string[],
+    first: Stretch,
+    guests: readonly Stretch[] = [],
+  ): string | null {
     const all = joined(groups)
-    const length = all.stretches.reduce((sum, { text }) => sum + text.length, 0)
+    const length = [...all.stretches, ...guests].reduce((sum, { text }) => sum + text.length, 0)
     if (length > MOST_COMPARED) return null
     // A block and its copy have the same lines, so each is first compared by itself.
     const ways = (groups.length > 1 ? [groups, [all]] : [groups]).map((parts) =>
@@ -214,11 +224,12 @@ export class AuthorMarkdown {
         after: this.write(records).join(''),
       })),
     )
-    const levelStep = levelStepNear(first)
+    const habits = { levelStep: levelStepNear(first), hasEqualNumbers: hasEqualNumbersNear(first) }
+    const others = guests.map(({ text, records }) => ({ author: text, engine: this.write(records).join('') }))
     const drafts = ways.flatMap((parts) =>
       separators.map((separator) => (kept: KeptLayout) => {
         const lines = parts.map(({ texts, before, after }) =>
-          new EditedLines(texts.join(separator), before, after, levelStep).linesWith(kept),
+          new EditedLines(texts.join(separator), before, after, habits, others).linesWith(kept),
         )
         return lines.flatMap((part, index) => writtenBehind(index > 0 ? separator : '', part))
       }),
@@ -260,20 +271,21 @@ export class AuthorMarkdown {
     return [...pieces.slice(0, Math.max(0, last)), text.slice(0, end)]
   }
 
-  /** Tells whether a text is read as these blocks, both in the form in which they are to be `compared`. */
+  /** Tells whether a text is read as these blocks, both in the form in which they are to be compared. */
   private readingAs(
     records: Records,
-    compared: (records: Records) => Records = (same) => same,
+    form: (records: Records) => Records = (same) => same,
   ): (text: string) => boolean {
+    const compared = (blocks: Records) => form(withLooseItems(withoutMargin(blocks)))
     const hasFrontMatter = records[0]?.name === 'frontmatter'
-    const edited = compared(withoutMargin(records))
+    const edited = compared(records)
     const written = new Map<boolean, string>()
     return (text) => {
       const read = this.read(text, hasFrontMatter)
       // A text with the same lines is written alike.
       if (hasFrontMatter && read[0]?.name !== 'frontmatter') return false
       // Below a list, a block has lost its margin. Numbers written in another way are the same when they are counted.
-      const own = compared(withoutMargin(read))
+      const own = compared(read)
       return [false, true].some((isCounted) => {
         const wanted = written.get(isCounted) ?? this.write(edited, isCounted).join('')
         written.set(isCounted, wanted)

@@ -63,6 +63,17 @@ export const withLooseAround = (states: readonly BlockState[]): readonly BlockSt
     return { ...own, children } as BlockState
   })
 
+/** The same blocks, where lists of one item are loose: nothing parts that from others, so its author need not show it. */
+export const withLooseItems = (states: readonly BlockState[]): readonly BlockState[] =>
+  states.map((state, index) => {
+    if (!('children' in state)) return state
+    const isBesideList = [states[index - 1], states[index + 1]].some((next) => next && isAnyListState(next))
+    const isAlone = isAnyListState(state) && state.children.length === 1 && !isBesideList
+    const own = isAlone ? loosened(state) : state
+    // The children are of the same kinds as those that they replace.
+    return { ...own, children: withLooseItems(state.children) } as BlockState
+  })
+
 function loosened(list: AnyListState): AnyListState {
   if (list.meta.loose) return list
   const loose = loosenedLists.get(list) ?? withLooseMeta(list)

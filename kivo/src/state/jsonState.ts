@@ -164,7 +164,9 @@ export class JSONState implements DocumentState {
     this.arrivals = blocks
   }
 
-  copySource(blocks: Records): string {
+  /** The Markdown of some blocks for another place; `whole` are those of the document that they were taken from. */
+  copySource(blocks: Records, whole = blocks): string {
+    followSource(whole, blocks, [])
     this.followStyle()
     return this.copies.copyOf(blocks)
   }

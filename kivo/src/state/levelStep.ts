@@ -10,29 +10,41 @@ const LONGEST = 10_000
 /** Texts on either side that are looked at. */
 const REACH = 50
 
-const known = new WeakMap<Stretch, string | undefined>()
+/** What a text says of its author's lists; undefined where it says nothing. */
+type Habit<Kind> = (text: string) => Kind | undefined
 
 /**
  * By how much an author sets in what the items of lists hold, where that is more than their markers take: programs that know a
- * level by its columns need that. A list without such items follows those near it. Empty where only the markers decide.
+ * level by its columns need that. A list without such items follows those near it. Empty where only the markers decide, and
+ * undefined where no list shows it.
  */
-export function levelStepNear(stretch: Stretch | undefined): string {
+export const levelStepNear = (stretch: Stretch | undefined): string | undefined =>
+  habitNear(stretch, levelStepIn, levelSteps)
+
+/** Whether an author gives all items of a list the same number. */
+export const hasEqualNumbersNear = (stretch: Stretch | undefined): boolean =>
+  habitNear(stretch, hasEqualNumbersIn, equalNumbers) ?? false
+
+const levelSteps = new WeakMap<Stretch, string | undefined>()
+const equalNumbers = new WeakMap<Stretch, boolean | undefined>()
+
+function habitNear<Kind>(
+  stretch: Stretch | undefined,
+  habitIn: Habit<Kind>,
+  known: WeakMap<Stretch, Kind | undefined>,
+): Kind | undefined {
   let above: Stretch | null | undefined = stretch
   let below: Stretch | null | undefined = stretch?.next
   for (let distance = 0; distance < REACH && (above || below); distance++) {
     for (const near of [above, below]) {
-      const step = near ? levelStepOf(near) : undefined
-      if (step !== undefined) return step
+      if (near && !known.has(near)) known.set(near, habitIn(near.text))
+      const habit = near ? known.get(near) : undefined
+      if (habit !== undefined) return habit
     }
     above = above?.previous
     below = below?.next
   }
-  return ''
-}
-
-function levelStepOf(stretch: Stretch): string | undefined {
-  if (!known.has(stretch)) known.set(stretch, levelStepIn(stretch.text))
-  return known.get(stretch)
+  return undefined
 }
 
 /** Undefined for a text without lists that hold more than their texts. */
@@ -49,4 +61,21 @@ function levelStepIn(text: string): string | undefined {
     step = ''
   }
   return step
+}
+
+function hasEqualNumbersIn(text: string): boolean | undefined {
+  const lines = linesOf(text.slice(0, LONGEST))
+  const items = itemsAround(lines)
+  /** The last number in each item, or in none. */
+  const last = new Map<number | undefined, string>()
+  let areEqual: boolean | undefined
+  for (const [index, line] of lines.entries()) {
+    const { marker } = startOf(line.text)
+    if (!/^\d/.test(marker)) continue
+    const previous = last.get(items[index])
+    if (previous !== undefined && previous !== marker) return false
+    if (previous !== undefined) areEqual = true
+    last.set(items[index], marker)
+  }
+  return areEqual
 }

@@ -30,6 +30,13 @@ interface Origin {
 /** What the blocks of documents were: one that was edited has one origin, one that was joined has several. */
 const origins = new WeakMap<BlockState, readonly Origin[]>()
 
+/** Texts from elsewhere whose items a list has taken in: they say nothing of how the author of this document writes. */
+const guests = new WeakMap<BlockState, readonly Stretch[]>()
+
+export const guestsOf = (records: Records): readonly Stretch[] => [
+  ...new Set(records.flatMap((record) => guests.get(record) ?? [])),
+]
+
 /** A block that takes the place of more blocks than these is another text. */
 const MOST_REPLACED = 50
 
@@ -174,19 +181,15 @@ export function followSource(
     if (!origins.has(record) || (isOneByOne && isParted(record, own, after[place - 1], after[place + 1]))) {
       const above = index === 0 ? before[start - 1] : made[index - 1]
       const former = own.length > 0 ? own : (originOfEqual(record, above, known) ?? [])
-      origins.set(record, withJoined(former, record, joining))
+      const joined = isAnyListState(record) ? joining.flatMap(originsOf) : []
+      origins.set(record, former.length > 0 ? former : joined)
+      const others = former.length > 0 ? joined.map(({ stretch }) => stretch) : []
+      const arrivedFrom = [...guestsOf(replaced), ...others]
+      if (arrivedFrom.length > 0) guests.set(record, arrivedFrom)
     }
     index++
   }
   return made.length < replaced.length ? replaced : []
-}
-
-/** A list that has taken in the items of others has their lines, too. */
-function withJoined(own: readonly Origin[], record: BlockState, joining: Records): readonly Origin[] {
-  const lists = isAnyListState(record) ? joining : []
-  const others = lists.flatMap(originsOf)
-  const isFirst = others.length > 0 && edgeTextOf(lists[0], 0) === edgeTextOf(record, 0)
-  return isFirst ? [...others, ...own] : [...own, ...others]
 }
 
 /** The blocks of which something is left in the one that has come in their place. A cut may end behind the last of them. */

@@ -38,7 +38,10 @@ export function sublistRecord(list: ListBlock): AnyListState {
 export const markerOf = (list: ListBlock): string => markdownListMarker(emptyRecordOf(list))
 
 /** Changes how a list is numbered, if it is. */
-function withNumbers(state: AnyListState, change: (meta: OrderListMeta) => OrderListMeta): AnyListState {
+export function withNumbers(
+  state: AnyListState,
+  change: (meta: OrderListMeta) => OrderListMeta,
+): AnyListState {
   if (state.name === 'order-list') return { ...state, meta: change(state.meta) }
   if (state.name === 'task-list' && 'delimiter' in state.meta)
     return { ...state, meta: { ordered: true, ...change(state.meta) } }
