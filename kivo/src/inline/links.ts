@@ -25,6 +25,8 @@ export interface BracketOpener {
   holdsBracket: boolean
 }
 
+type OpenLabel = Pick<BracketOpener, 'textStart' | 'holdsBracket'>
+
 /** What the text or the image between brackets leads to. `end` is the end of the whole link. */
 type LinkTarget =
   | { readonly hrefAndTitle: string; readonly href: string; readonly title: string; readonly end: number }
@@ -44,14 +46,14 @@ export class LinkReader {
   }
 
   /** The target of the brackets that close at `closer`; null when they are text. */
-  read(opener: BracketOpener, closer: number): LinkTarget | null {
+  read(opener: OpenLabel, closer: number): LinkTarget | null {
     const tail = this.text[closer + 1] === '(' ? this.tails.read(closer + 2) : null
     if (!tail) return this.labels.size > 0 ? this.readReference(opener, closer) : null
     const { href, title, end } = tail
     return { hrefAndTitle: this.text.slice(closer + 2, end), href, title, end: end + 1 }
   }
 
-  private readReference({ textStart, holdsBracket }: BracketOpener, closer: number): LinkTarget | null {
+  private readReference({ textStart, holdsBracket }: OpenLabel, closer: number): LinkTarget | null {
     const second = this.readLabel(closer + 1)
     const isFullLink = second !== null && second !== ''
     if (!isFullLink && holdsBracket) return null

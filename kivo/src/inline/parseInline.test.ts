@@ -82,6 +82,7 @@ describe('beyond CommonMark', () => {
     ['{+new+} [-old-] {+ +}', '[inline_diff new] [inline_diff old] {+ +}', EVERYTHING],
     ['[^1] a[^1]', '[^1] a[footnote_identifier 1]', EVERYTHING],
     ['![^1][^2] ![^1](b)', '![footnote_identifier 1][footnote_identifier 2] [image ![^1](b)]', EVERYTHING],
+    ['![^1](b c) ![^a_b_][d]', '![footnote_identifier 1](b c) ![footnote_identifier a_b_][d]', EVERYTHING],
     [':smile: a:smile: _:tada: b_', '[emoji smile] a:smile: [em [emoji tada] b]'],
     // Bare addresses
     ['(www.a.bc/d(e)).', '([auto_link_extension www.a.bc/d(e)]).'],

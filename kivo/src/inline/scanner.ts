@@ -218,9 +218,8 @@ export class InlineScanner {
   private beginsPicture(index: number): boolean {
     if (this.text[index] !== '[') return false
     const note = readMarkedLeaf(this.source, index)
-    return (
-      note?.type !== 'footnote_identifier' || /^(?:\(|\[[^^])/.test(this.text.slice(note.end, note.end + 2))
-    )
+    if (note?.type !== 'footnote_identifier') return true
+    return this.links.read({ textStart: index + 1, holdsBracket: false }, note.end - 1) !== null
   }
 
   private openBracket(start: number, isImage: boolean): number {
