@@ -19,4 +19,10 @@ test('the second click of a double click reaches neither what has opened nor wha
   expect(hits).toEqual(['page'])
   await userEvent.dblClick(document.body.lastElementChild ?? page)
   expect(hits).toEqual(['page', 'dialog'])
+
+  // A click beside a menu is one outside the body.
+  const beside = cover('menu', () => beside.remove())
+  document.documentElement.append(beside)
+  await userEvent.dblClick(beside)
+  expect(hits).toEqual(['page', 'dialog', 'menu', 'page'])
 })

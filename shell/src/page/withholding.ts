@@ -58,7 +58,7 @@ let isMisled = false
 
 /**
  * The second and the third click are meant for what the first one hit. What has opened there since does not get them, nor
- * what stood behind a menu or a dialog that has closed.
+ * what stood behind a menu or a dialog that has closed. A click beside a menu hits nothing: those after it go where they hit.
  */
 export function keepClicksTogether(view: Window): void {
   // Menus leave no other event of a press.
@@ -67,7 +67,8 @@ export function keepClicksTogether(view: Window): void {
     pressed = (target as Element).closest('body > *')
   }
   const decide = (event: MouseEvent): void => {
-    if (event.type === 'mousedown') isMisled = event.detail > 1 && pressed !== pressedBefore
+    if (event.type === 'mousedown')
+      isMisled = event.detail > 1 && pressedBefore !== null && pressed !== pressedBefore
     if (!isMisled || event.detail < 2) return
     pressed = pressedBefore
     withhold(event)
