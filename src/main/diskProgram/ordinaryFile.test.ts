@@ -10,7 +10,7 @@ test.skipIf(process.platform !== 'linux').each<[string, string, (path: string) =
   ['a pipe', 'ENXIO', (path) => execFileSync('mkfifo', [path])],
   ['a folder', 'EISDIR', (path) => mkdirSync(path)],
   ['a large file', 'EFBIG', (path) => writeFileSync(path, 'a'.repeat(1001))],
-  ['a file of the system', 'EFBIG', (path) => symlinkSync('/proc/self/smaps', path)],
+  ['a file of the system', 'ENXIO', (path) => symlinkSync('/proc/self/pagemap', path)],
 ])('%s is not read', async (_, code, make) => {
   const folder = mkdtempSync(join(tmpdir(), 'quirelle-test-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
@@ -18,4 +18,8 @@ test.skipIf(process.platform !== 'linux').each<[string, string, (path: string) =
   make(path)
   const read = requireOrdinaryFile(path).then(() => readWholeFile(path, 1000))
   await expect(read).rejects.toMatchObject({ code })
+})
+
+test.skipIf(process.platform !== 'linux')('of a file that claims to be empty not all is read', async () => {
+  await expect(readWholeFile('/proc/self/smaps', 1000)).rejects.toMatchObject({ code: 'EFBIG' })
 })

@@ -10,10 +10,17 @@ const LARGEST_FILE = 1024 ** 3
 export async function openOrdinaryFile(path: string): Promise<FileHandle> {
   const file = await open(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0))
   const stats = await file.stat()
-  if (stats.isFile()) return file
+  if (stats.isFile() && (stats.size > 0 || (await isEmpty(file)))) return file
   await file.close()
   throw stats.isDirectory() ? codedError('EISDIR', `"${path}" is a folder`) : notOrdinary(path)
 }
+
+/** Files of the system itself only claim to be, and some of them have no end. They are read in units of eight bytes. */
+const isEmpty = (file: FileHandle): Promise<boolean> =>
+  file.read(Buffer.alloc(8), 0, 8, 0).then(
+    ({ bytesRead }) => bytesRead === 0,
+    () => false,
+  )
 
 /** Rejects for what no program could read to its end. */
 export async function requireOrdinaryFile(path: string): Promise<void> {
