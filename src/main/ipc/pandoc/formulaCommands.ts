@@ -80,7 +80,7 @@ export const FORMULA_COMMANDS: ReadonlySet<string> = new Set(
     'varinjlim varkappa varLambda varliminf varlimsup varnothing varointclockwise varOmega varPhi varphi varPi varpi ' +
     'varprojlim varpropto varPsi varrho varSigma varsigma varsubsetneq varsubsetneqq varsupsetneq varsupsetneqq ' +
     'varTheta vartheta vartriangle vartriangleleft vartriangleright varUpsilon varvdots varXi vcentcolon vcenter ' +
-    'Vdash vDash vdash vdots vec vect vee veebar verb Vert vert vline vphantom vss Vvdash W w wedge weierp widecheck ' +
+    'Vdash vDash vdash vdots vec vect vee veebar Vert vert vline vphantom vss Vvdash W w wedge weierp widecheck ' +
     'widehat widetilde wp wr X x xcancel xhookleftarrow xhookrightarrow Xi xi xLeftarrow xleftarrow xleftequilibrium ' +
     'xleftharpoondown xleftharpoonup xLeftrightarrow xleftrightarrow xleftrightharpoons xlongequal xmapsto ' +
     'xRightarrow xrightarrow xrightequilibrium xrightharpoondown xrightharpoonup xrightleftarrows xrightleftharpoons ' +

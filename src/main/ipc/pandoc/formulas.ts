@@ -36,6 +36,9 @@ const SHORT_NAMES: ReadonlyMap<string, string> = new Map(
   }),
 )
 
+/** Some raise the sign for a degree, which is raised by itself. */
+const BEFORE_DEGREE = /\^\s*(?=\\degree(?![a-z]))/gi
+
 /** What pandoc does not know when it typesets a formula, and the nearest that it does. */
 const PLAINER_NAMES: ReadonlyMap<string, string> = new Map(
   Object.entries({
@@ -82,7 +85,7 @@ export const DISPLAY_TAG = new RegExp(
 
 /** A formula in the commands that programs know which are to read it. */
 export function withKnownCommands(formula: string, target: PandocTarget): string {
-  const named = withNames(formula, SHORT_NAMES)
+  const named = withNames(formula.replace(BEFORE_DEGREE, ''), SHORT_NAMES)
   const known = hasLines(named) ? `\\begin{gathered}${named}\\end{gathered}` : named
   if (target === 'org' || target === 'rst') return withInnerDisplays(known)
   if (readsTex(target)) return known

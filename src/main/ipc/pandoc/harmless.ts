@@ -91,10 +91,14 @@ function harmlessElement(element: Element, target: PandocTarget): Element | read
     case 'Span':
       return { t: element.t, c: [attributes(element.c[0], target), element.c[1]] }
     case 'Math': {
-      const formula = withKnownCommands(withoutDefinitions(element.c[1]), target)
-      return !isHarmlessFormula(formula, target)
-        ? { t: 'Code', c: [NO_ATTRIBUTES, onOneLine(formula)] }
-        : { t: 'Math', c: [element.c[0], withPlainLines(formula).replace(/\n\s+/g, '\n')] }
+      // Other formats would take a line of it for a heading, a list or an order.
+      const blank = (blanks: string) => (target === 'latex' && blanks.includes('\n') ? '\n' : ' ')
+      const written = withPlainLines(withoutDefinitions(element.c[1])).replace(/\s+/g, blank)
+      // A backslash at the end would change what follows.
+      const formula = withKnownCommands(written.replace(/(\\.)|^\s|[\s\\]$/gs, '$1'), target)
+      return isHarmlessFormula(formula, target)
+        ? { t: 'Math', c: [element.c[0], formula] }
+        : { t: 'Code', c: [NO_ATTRIBUTES, onOneLine(formula)] }
     }
     case 'Image':
     case 'Link': {

@@ -20,7 +20,6 @@ test.each([
   String.raw`\let\x\begin{matrix}a\end{matrix}\x{input}{f}`,
   String.raw`\a{input}{f}`,
   String.raw`\catcode 47=0 /input f`,
-  'a\n#+include: f',
   // LaTeX reads again what it writes down at a label, and in the headings of a table of contents.
   String.raw`\renewcommand\@[1][x]{y}E=mc^2\tag{\@input{f}}\label{a}`,
   String.raw`\tag{\text{\@input{f}}}`,
@@ -29,6 +28,12 @@ test.each([
   String.raw`\def\vec{^}\vec\vec5cinput{f}`,
   String.raw`x^\FF^5cinput{f}`,
   'x^%\n^5cinput{f}',
+  String.raw`x^\label{a}^5cinput{f}`,
+  String.raw`x^\FF^5e^5cinput{f}`,
+  String.raw`{x^\FF^\\input{f}}`,
+  String.raw`\text{\^\FF^69nput{f}}`,
+  String.raw`\verb\,\\input{f}`,
+  String.raw`\def\def\arraystretch{1}eq`,
   String.raw`\def\relax{a}\label{a}\def~{b}`,
 ])('a program that compiles %s would not do what its window shows', (formula) => {
   for (const target of ['latex', 'org', 'rst', 'mediawiki', 'textile'] as const)
@@ -37,7 +42,6 @@ test.each([
 
 test.each<[PandocTarget, string]>([
   ['org', String.raw`a\) src_sh[:results raw]{ls} \(b`],
-  ['org', 'a\n* b'],
   ['rst', 'a` :raw:`b'],
   ['mediawiki', 'a</math>{{b}}<math>c'],
 ])('in %s no text follows from %j', (target, formula) => {
@@ -59,6 +63,7 @@ test.each([
   String.raw`A \xrightarrow[b]{a} B \hookrightarrow C \Leftrightarrow D \quad \color{red} x \textcolor{blue}{y} \cancel{z} \boxed{w}`,
   String.raw`\newcommand{\norm}[1]{\left\lVert #1 \right\rVert} \norm{x}`,
   String.raw`\def\arraystretch{1.5}\begin{array}{c} a \\ b \end{array}`,
+  String.raw`\psi^\ast \psi^2 = \sigma^\dagger \\ \rho^{\dagger} \text{Rôle, \^o}`,
   String.raw`50\% \& \{a, b\} \$ \# \_ \text{für $x$ und \textbf{alle}} \! \: \> \ \phantom{x} \hspace{1em} \rule{1em}{1pt}`,
 ])('%s goes out as it is', (formula) => {
   for (const target of ['latex', 'org', 'rst', 'mediawiki', 'textile', 'docx'] as const)

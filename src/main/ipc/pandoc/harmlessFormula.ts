@@ -10,10 +10,13 @@ const COMMAND = /\\(?:(?:begin|end)\s*\{([^{}]*)\}|([a-z@]+)|[^a-z])/gi
  */
 const WRITTEN_DOWN =
   /\\(?:tag|label|(?:eq)?ref)(?![a-z])(?!\*?\s*\{[\p{L}\p{M}\p{N} .,:;!?'"()[\]*+/=_-]*\})/iu
-/** Takes no room, or none once a program has failed to find it. */
-const COMMANDS_AND_BLANKS = /\\(?:[a-z]+|[^a-z])|\s/gi
-/** Where nothing is left between its signs, another way to write "\", "{" and "}". */
-const WRITTEN_SIGN = /\^\^(?:[;=]|\^*0*(?:5c|7[bd]))/
+/** Takes no room, or none once a program has failed to find it. LaTeX leaves labels out where it writes down a heading. */
+const VANISHING = /(\\[\\^{}])|\\(?:label\s*\{[^{}]*\}|[a-z]+|.)|[^!-~]/gis
+/**
+ * Where nothing is left between its signs, "^^" and what follows are another character: here "\", "^", "{" or "}", a letter of
+ * a name, or one that has swallowed the first half of "\\".
+ */
+const WRITTEN_SIGN = /(?<!\^)\^\^+(?:[;=\\]|0*(?:5[ce]|7[bd]))|\\\^\^/
 /** Where Org could begin to run code, also in a formula. */
 export const ORG_CODE = /@(?=@)|\b(?:elisp|shell)(?=[:+])|\b(?:src|call)(?=_\w+[[({])|%%(?=\()/gi
 
@@ -28,7 +31,7 @@ const ENDS: Readonly<Record<PandocTarget, RegExp | null>> = {
   epub3: null,
   latex: /(?!)/,
   mediawiki: /<\s*\//,
-  org: /\\[)\]]|\n\*+\s/,
+  org: /\\[)\]]/,
   rst: /`/,
   textile: /<\s*\//,
 }
@@ -44,10 +47,8 @@ export function isHarmlessFormula(formula: string, target: PandocTarget): boolea
   const end = ENDS[target]
   if (!end) return true
   if (end.test(formula) || (target === 'org' && formula.search(ORG_CODE) >= 0)) return false
-  // Another way to write a sign, and lines that begin like an order.
-  if (formula.includes('^^') || /^[^\S\r\n\u2028\u2029]*#/m.test(formula)) return false
-  if (WRITTEN_SIGN.test(formula.replace(COMMANDS_AND_BLANKS, ''))) return false
-  for (const [, environment, name] of formula.replace(ROW_HEIGHT, '').matchAll(COMMAND)) {
+  if (formula.includes('^^') || WRITTEN_SIGN.test(formula.replace(VANISHING, '$1'))) return false
+  for (const [, environment, name] of formula.replace(ROW_HEIGHT, ' ').matchAll(COMMAND)) {
     if (environment !== undefined && !FORMULA_ENVIRONMENTS.has(environment.replace(/\*$/, ''))) return false
     if (name !== undefined && !FORMULA_COMMANDS.has(name)) return false
   }

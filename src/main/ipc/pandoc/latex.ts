@@ -149,9 +149,7 @@ export function withProgram(text: string): string {
 
 function compiling(element: Element): Element {
   if (element.t !== 'Math') return element
-  const [kind, formula] = element.c
-  // What follows would be a remark too.
-  const tex = formula.replace(/(\\.)|%.*/g, '$1').trim()
+  const [kind, tex] = element.c
   const tags = Array.from(tex.matchAll(DISPLAY_TAG), ([tag]) => tag)
   const [first = '', last = ''] = tags
   const isDisplay = tags.length === 2 && tex.startsWith(first) && tex.endsWith(last)

@@ -551,6 +551,7 @@ describe('an export with pandoc', () => {
     ['latex', '$$\\begin{align}a&=b\\end{align}$$', '\n\\begin{align}a&=b\\end{align}\n'],
     ['latex', '$$x\\begin{align*}a\\end{align*}$$', '\\[x\\begin{aligned}a\\end{aligned}\\]'],
     ['latex', '$\\R 5\\% % b$', '\\(\\mathbb{R} 5\\%\\)'],
+    ['latex', '$30^\\degree$', '\\(30^\\circ\\)'],
     ['latex', '$\\cancel{a}$', '\\usepackage{cancel}'],
     ['rtf', 'a[^1]\n\n[^1]:\n    |b|c|\n    |-|-|\n    |d|e|', 'b\\tab c\\par}'],
     ['rst', '- # a\n  > b', 'rubric:: a\n      :name: a\n\n   ..\n\n      b'],
@@ -760,9 +761,20 @@ describe('an export with pandoc', () => {
     ['mediawiki', [paragraph('{{x}}')], /{{/],
     [
       'rst',
-      [{ t: 'Para', c: [{ t: 'Math', c: [{ t: 'InlineMath' }, 'x\n\n.. include:: x'] }] }],
-      /\n\n\.\. include/,
+      [{ t: 'Para', c: [{ t: 'Math', c: [{ t: 'InlineMath' }, 'x\n=========\n.. include:: x'] }] }],
+      /^\.\. include/m,
     ],
+    [
+      'rst',
+      [
+        {
+          t: 'Para',
+          c: [text('a'), { t: 'Space' }, text('='.repeat(72)), { t: 'Space' }, text('.. include:: x')],
+        },
+      ],
+      /^=+$/m,
+    ],
+    ['org', [{ t: 'Para', c: [{ t: 'Math', c: [{ t: 'DisplayMath' }, 'x\n * y'] }] }], /^\*/m],
     ['org', [paragraph('#+INCLUDE: x')], /^#\+INC/m],
     ['org', [paragraph('a \\input{/etc/passwd}')], /\\input/],
     ['org', [paragraph('\\(^^5cinput{/etc/passwd}\\)')], /\\\(|\^\^/],

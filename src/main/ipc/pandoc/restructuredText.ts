@@ -26,12 +26,25 @@ export function forRestructuredText(document: DocumentTree): DocumentTree {
   const text = withLoneRules(document.blocks).flatMap(withNamedHeading)
   const named = mapLists(text, (list) => list.flatMap((block) => [...namesIn(block), block]))
   const blocks = [...(isStruck ? [STRUCK_ROLE] : []), ...named]
-  return mapLists({ ...document, blocks }, (list) =>
+  const plain = mapLists({ ...document, blocks }, (list) =>
     list.flatMap((element, index) =>
       element.t === 'BlockQuote' && endsInDirective(list[index - 1]) ? [NOTHING, element] : plainer(element),
     ),
   )
+  return mapLists(plain, withoutUnderlines)
 }
+
+/** What makes a heading of the line above, or the first part of it. */
+const UNDERLINE = /^([!-/:-@[-`{-~]?)\1*\s*$/
+
+/** No line has such signs alone: below a heading any text could be a directive. */
+const withoutUnderlines = (list: readonly Element[]): readonly Element[] =>
+  list.map((element, index) => {
+    const next = list[index + 1]
+    const isBefore = element.t === 'Space' && next?.t === 'Str' && UNDERLINE.test(next.c)
+    // Pandoc ends no line here.
+    return isBefore ? { t: 'Str', c: ' ' } : element
+  })
 
 const nameOf = (id: string): Element => ({ t: 'RawBlock', c: ['rst', `.. _${id}:\n\n`] })
 
