@@ -1,19 +1,10 @@
-import type { AnyListState, BlockState } from '../../state/blockState'
+import type { AnyListState } from '../../state/blockState'
 import type { Block } from '../base/block'
 import { emptyCopy, fillWith, followers } from '../base/blockMoves'
-import { createBlock } from '../base/blockTypes'
 import type { ListBlock } from '../base/listBlock'
-import { replaceItem } from './listItemMoves'
+import { newItem, replaceItem } from './listItemMoves'
 
 // One step out of the item or the quote that holds a paragraph. None of them sets the caret.
-
-export const newItem = ({ kivo, blockName }: Block, children: readonly BlockState[]): Block =>
-  createBlock(
-    kivo,
-    blockName === 'task-list-item'
-      ? { name: 'task-list-item', meta: { checked: false }, children }
-      : { name: 'list-item', children },
-  )
 
 /** A paragraph begins the next item, together with what stands below it. The first one stays behind, empty. */
 export function startItem(paragraph: Block, item: Block): Block {

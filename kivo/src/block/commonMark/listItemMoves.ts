@@ -1,12 +1,20 @@
 import type { Engine } from '../../engine'
-import type { AnyListState } from '../../state/blockState'
+import type { AnyListState, BlockState } from '../../state/blockState'
 import type { Block } from '../base/block'
-import { fillWith, followers, moveBlocks } from '../base/blockMoves'
+import { blocksOf, fillWith, followers, moveBlocks } from '../base/blockMoves'
 import { createBlock } from '../base/blockTypes'
 import { isListBlock, type ListBlock } from '../base/listBlock'
 import { isListItem } from '../base/nodeKinds'
 import type { TreeNode } from '../base/treeNode'
 import { markerOf, nestedRecordFrom, recordFrom, sublistRecord } from './listRecords'
+
+export const newItem = ({ kivo, blockName }: Block, children: readonly BlockState[]): Block =>
+  createBlock(
+    kivo,
+    blockName === 'task-list-item'
+      ? { name: 'task-list-item', meta: { checked: false }, children }
+      : { name: 'list-item', children },
+  )
 
 /** Moves neighbouring items of a list one level in or out; false where there is no such level. */
 export function moveListItems(items: readonly Block[], direction: 'indent' | 'outdent'): boolean {
@@ -21,10 +29,7 @@ function indent(items: readonly Block[], first: Block, list: ListBlock): boolean
   const previous = first.prev
   if (!isListItem(previous)) return false
   const target = previous.lastChild
-  if (isListBlock(target) && isTaskList(target) === isTaskList(list)) {
-    moveBlocks(items, target)
-    return true
-  }
+  if (isListBlock(target) && joinList(items, list, target)) return true
   const sublist = listOf(list.kivo, items, sublistRecord(list))
   if (isListBlock(target) && markerOf(target) === markerOf(sublist)) sublist.setLoose(target.meta.loose)
   previous.insertBefore(sublist)
@@ -48,12 +53,29 @@ function outdent(items: readonly Block[], last: Block, list: ListBlock): boolean
   return true
 }
 
+/**
+ * Puts items into a list. False for tasks among plain items, and the reverse, which cannot share one; but an item in which nothing
+ * is written yet becomes what the others are.
+ */
+function joinList(
+  items: readonly Block[],
+  list: ListBlock,
+  target: ListBlock,
+  reference: TreeNode | null = null,
+): boolean {
+  const [item] = items
+  const { firstChild: other } = target
+  if (isTaskList(list) === isTaskList(target)) moveBlocks(items, target, reference)
+  else if (item && isListItem(other) && items.length === 1 && !item.firstContentInDescendant()?.text) {
+    target.insertBefore(fillWith(newItem(other, []), blocksOf(item)), reference)
+    item.remove()
+  } else return false
+  return true
+}
+
 function lift(items: readonly Block[], list: ListBlock, owner: Block, outer: ListBlock): void {
-  if (isTaskList(list) === isTaskList(outer)) {
-    moveBlocks(items, outer, owner.next)
-    return
-  }
-  // Tasks and plain items cannot share a list, so the outer one is split around them.
+  if (joinList(items, list, outer, owner.next)) return
+  // The outer list is split around them.
   const rest = followers(owner)
   const following = outer.next
   const isContinued =

@@ -3,7 +3,7 @@ import { textChange } from '../../utils/textChange'
 import type { Block } from '../base/block'
 import { isFirstInTask, isListItem } from '../base/nodeKinds'
 import type { TreeNode } from '../base/treeNode'
-import { newItem } from '../commonMark/levelMoves'
+import { newItem } from '../commonMark/listItemMoves'
 import type { Format } from '../content/formattedText'
 import { rememberDivided } from '../writing/takenBack'
 import { expectAnew } from '../writing/writing'
@@ -16,7 +16,8 @@ import { isNextNumber } from './typedNumber'
  * Shift+Enter goes on with the text of an item, but a marker that is typed in the new line begins the next item where it would
  * in a file. True when it has. `before` is the text without the last letter.
  */
-export function beginNextItem(content: Format, typed: TypedBlock, before: string): boolean {
+export function beginNextItem(content: Format, typed: TypedBlock, before?: string): boolean {
+  if (before === undefined) return false
   const { block, text } = content
   const host = block.getState()
   const item = typed.before && !typed.after ? itemAbove(content, typed) : null
