@@ -3,6 +3,7 @@ import type { Content } from '../../block/base/content'
 import { LangInputContent } from '../../block/content/langInputContent'
 import { ParagraphContent } from '../../block/content/paragraphContent'
 import { blockOnEnter } from '../../block/typed/blockOnEnter'
+import { putTailBelow } from '../../block/typed/textBelow'
 import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
 import type { BlockState } from '../../state/blockState'
@@ -41,6 +42,7 @@ export class CodeBlockLanguageSelector extends CompletionList<string> {
         code.lang = withLanguage(content.text, name)
         code.content?.setCursor(0, 0, true)
       } else if (content instanceof ParagraphContent) {
+        putTailBelow(content)
         const state = this.stateOfFence(content.text, name)
         const made = state && content.block.replaceWith(createBlock(kivo, state))
         made?.lastContentInDescendant()?.setCursor(0, 0, true)

@@ -97,6 +97,12 @@ describe('the language list', () => {
     expect(page.shown).toBe(`${opening}\n|\n${/^\W+/.exec(opening)}`)
   })
 
+  test('leaves a text below the code that was begun in the middle of it', async () => {
+    const page = await ToolPage.open('one two| three')
+    await page.press('Enter "```sh" Enter "make"')
+    expect(page.shown).toBe('one two\n\n```sh\nmake|\n```\n\nthree')
+  })
+
   test('completes the language of a code block, with its icon', async () => {
     const page = await ToolPage.open('```\n|a\n```')
     await page.click('.pk-language-input')
