@@ -55,21 +55,21 @@ test.each([
   ['undoing what was accepted leaves it as text', '"- a" Enter "- " Control+z "b"', '- a\n- \\- b|'],
   ['Backspace takes back no more than the marker', '"- a" Enter "- " Backspace', '- a\n\n|'],
   [
-    'in a list that begins with 1, any number is the next one',
-    '"1. a" Enter "3. b" Enter "1. c"',
-    '1. a\n2. b\n3. c|',
+    'a number that is neither the first one nor the next stays',
+    '"1. Mai: Ann" Enter "12. Mai: Ben"',
+    '1. Mai: Ann\n\n12\\. Mai: Ben|',
   ],
   [
-    'and so below its tasks',
+    'all items may be typed with the first one, also below tasks',
     '"1. [ ] a" Enter "1. [x] b" Enter "1. c" Enter "1. d"',
     '1. [ ] a\n2. [x] b\n3. c\n4. d|',
   ],
   [
-    'elsewhere, one that does not follow stays',
+    'so it does in a list that begins elsewhere',
     '"12. Mai" Enter "15. Mai" Enter "17. Mai"',
     '12. Mai\n\n15\\. Mai\n\n17. Mai|',
   ],
-  ['so it does below a list that was left', '"12. Mai" Enter Enter Enter "15. Mai"', '12. Mai\n\n15\\. Mai|'],
+  ['and below a list that was left', '"12. Mai" Enter Enter Enter "15. Mai"', '12. Mai\n\n15\\. Mai|'],
   ['a marker that is typed later begins a list inside', '"- a" Enter "b" Home "- "', '- a\n- - |b'],
   [
     'Enter leaves one level for those who let it write the marks',
@@ -86,6 +86,11 @@ test.each([
     'those who type no blanks stay on the level that Tab has chosen',
     '"- a" Enter Tab "- b" Enter "- c" Enter Shift+Tab "- d"',
     '- a\n  - b\n  - c\n- d|',
+  ],
+  [
+    'an item that Enter has begun becomes one of the list to which Shift+Tab leads',
+    '"1. a" Enter Tab "- [ ] b" Enter Shift+Tab "c" Enter Tab "d"',
+    '1. a\n   - [ ] b\n2. c\n   1. d|',
   ],
   ['and so behind Shift+Tab', '"- a" Enter Tab "b" Enter Shift+Tab "1. c"', '- a\n  - b\n1. c|'],
 ])('%s', async (_, keys, after) => {

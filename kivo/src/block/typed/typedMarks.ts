@@ -54,9 +54,6 @@ export const markOf = (block: TreeNode): TypedMark | undefined => typedMarks.get
 export const hasTypedMark = (block: Block): boolean =>
   typedMarks.has(block) || (isListBlock(block.parent) && typedMarks.has(block.parent))
 
-/** The number that an author has typed for an item; not a number without one. */
-export const typedNumberOf = (item: Block): number => Number.parseInt(typedMarks.get(item)?.mark ?? '', 10)
-
 export function rememberMark(block: Block, mark: TypedMark): void {
   typedMarks.set(block, mark)
   if (isListBlock(block.parent)) typedMarks.set(block.parent, mark)

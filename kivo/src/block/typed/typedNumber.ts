@@ -4,10 +4,9 @@ import { Block } from '../base/block'
 import { isListBlock, type ListBlock } from '../base/listBlock'
 import type { TreeNode } from '../base/treeNode'
 import { markerOf } from '../commonMark/listRecords'
-import { typedNumberOf } from './typedMarks'
 
-// Readers count the items of a list from its first number on. Where that is 1, any other one is just the next. Elsewhere a number
-// that does not follow is meant, as in a date: it stays, and its line is no item.
+// Readers count the items of a list from its first number on. A typed number that is neither that one nor the next is meant, as in
+// a date: it stays, and its line is no item.
 
 const isCounted = (typed: BlockState): typed is OrderListState =>
   typed.name === 'order-list' && !typed.meta.style
@@ -15,12 +14,13 @@ const isCounted = (typed: BlockState): typed is OrderListState =>
 /** Whether a typed number can be that of the item below another one. */
 export function canFollow(item: TreeNode | null, typed: BlockState): boolean {
   const list = item?.parent ?? null
-  if (isNextNumber(item, typed) || !isCounted(typed) || !(item instanceof Block) || !isListBlock(list))
-    return true
-  const start = firstNumber(list)
-  const last = typedNumberOf(item)
   // Some give all items the same one.
-  return start === 1 || [start, last, last + 1].includes(typed.meta.start)
+  return (
+    isNextNumber(item, typed) ||
+    !isCounted(typed) ||
+    !isListBlock(list) ||
+    firstNumber(list) === typed.meta.start
+  )
 }
 
 /** Whether it is exactly the next one. Where nothing else says that the line is an item, any other may be a date. */
