@@ -18,16 +18,19 @@ export interface CellPoint {
   column: number
 }
 
-/** A closing mark that came by itself, with what it closes: null once that is gone. */
+/** A closing mark that waits to be typed over, with what it closes: null once that is gone. */
 export interface AddedCloser {
   readonly open: SourceRange | null
   readonly close: SourceRange
-  /** A command wrote both; otherwise the author has typed the opening mark. */
-  readonly isOfCommand: boolean
-  /** Both are the author's own, and wait like those of a command for the next word of their format. */
-  readonly isOld?: true
-  /** The author has typed the line that ends the block, such as "```": it goes once the block is left. */
-  readonly endsBlock?: true
+  /**
+   * How it came, which decides whether it stays:
+   * - "added": its author has typed the opening mark. It goes when the caret leaves the two.
+   * - "accepted": like that, but the caret has stepped over it, or Enter has given it a line of its own. It stays.
+   * - "format": a command has written both. They stay around a text, where they are read.
+   * - "old format": both are the author's own, and wait like those of a command for the next word of their format.
+   * - "last line": the author has typed the line that ends the block, such as "```". It goes once the block is left.
+   */
+  readonly kind: 'added' | 'accepted' | 'format' | 'old format' | 'last line'
 }
 
 /** The closers of a text that wait to be typed over. */

@@ -19,13 +19,16 @@ import { insertBreakTag } from '../keys/breakTag'
 import { rejoin } from '../writing/takenBack'
 import { HeadingContent } from './headingContent'
 
-/** Before a heading's marks, any other character can begin a block, such as a quote. */
-const BEGINS_TEXT = /^[^\s#>\-+*[]/
-/** Keys that write such a character, also by way of an input method or an accent. */
-const WRITING_KEY = /^(?:[^\s#>\-+*[]|Process|Dead)$/u
+/** Keys that write more than a blank, also by way of an input method or an accent. */
+const WRITING_KEY = /^(?:\S|Process|Dead)$/u
+/** Typed at the start of the line and with a blank behind it, it puts the heading into a list or a quote, or changes its level. */
+const MARKER = /^(?:[-+*>]|#{1,6})$/
 
 /** A heading's whole line, with its "#" marks. */
 export class AtxHeadingContent extends HeadingContent {
+  /** What stands at the start of the title was typed before the marks. */
+  private isAtLineStart = false
+
   constructor(kivo: Engine, text: string) {
     super(kivo, text, 'atxheading.content', 'pk-atxheading-content')
   }
@@ -62,7 +65,7 @@ export class AtxHeadingContent extends HeadingContent {
   /** Keeps what is written out of the marks, and folds and unfolds the section. */
   protected override beforeKeydown(event: KeyboardEvent): boolean {
     const { key, code, shiftKey, ctrlKey, metaKey, altKey } = event
-    if (WRITING_KEY.test(key) && !ctrlKey && !metaKey) this.stepIntoTitle()
+    if (WRITING_KEY.test(key) && !ctrlKey && !metaKey) this.stepIntoTitle(key)
     const isBracket = key === '[' || code === 'BracketLeft'
     if (!isBracket || !shiftKey || altKey || !(ctrlKey || metaKey)) return super.beforeKeydown(event)
     takeKey(event)
@@ -75,26 +78,33 @@ export class AtxHeadingContent extends HeadingContent {
     super.format(type)
   }
 
-  private stepIntoTitle(): void {
+  private stepIntoTitle(key = ''): void {
     const { firstPlace } = this
     const cursor = this.getCursor()
-    if (cursor?.isCollapsed && this.isBeforeTitle(cursor.start.offset))
-      this.setCursor(firstPlace, firstPlace, true)
+    const isBefore = cursor?.isCollapsed === true && this.isBeforeTitle(cursor.start.offset, key)
+    if (isBefore) this.setCursor(firstPlace, firstPlace, true)
+    if (isBefore || cursor?.start.offset === firstPlace) this.isAtLineStart = isBefore
   }
 
   /**
    * The keys that lead to the start of a line leave the caret before its marks. Behind them it stays where it is: the blanks
-   * there may be those of a first word that was deleted.
+   * there may be those of a first word that was deleted. Between the marks, another one changes the level.
    */
-  private isBeforeTitle(offset: number): boolean {
-    return offset < this.firstPlace && !/#\s/.test(this.text.slice(0, offset))
+  private isBeforeTitle(offset: number, written: string): boolean {
+    const mark = written === '#' ? /#/ : /#\s/
+    return offset < this.firstPlace && !mark.test(this.text.slice(0, offset))
   }
 
   /** Emoji from their panel and dictated words come without a key, and go into the title too. */
-  protected override besideMarks(change: TextChange): EditedText | null {
-    const { firstPlace } = this
+  override besideMarks(change: TextChange): EditedText | null {
+    const { firstPlace, text } = this
     const { start, insert } = change
-    return BEGINS_TEXT.test(insert) && this.isBeforeTitle(start)
+    const marker = text.slice(firstPlace, start)
+    if (insert === ' ' && this.isAtLineStart && MARKER.test(marker)) {
+      const moved = { start: 0, end: marker.startsWith('#') ? firstPlace : 0, insert: `${marker} ` }
+      return edited(this, [moved, { start: firstPlace, end: start, insert: '' }], moved.insert.length)
+    }
+    return insert.trim() && this.isBeforeTitle(start, insert)
       ? edited(this, [{ start: firstPlace, end: firstPlace, insert }], firstPlace + insert.length)
       : super.besideMarks(change)
   }

@@ -26,25 +26,20 @@ import { closeEmojiPicker, offerEmoji, setEmoji } from '../formatting/emoji'
 import { type ImageAttributes, replaceImage, updateImage } from '../formatting/inlineImage'
 import { switchFormat } from '../formatting/switchFormat'
 import { offerFootnote, selectSourceOfPreview } from '../formatting/syntaxClicks'
-import {
-  acceptEndBelow,
-  awaitAddress,
-  awaitClosingMarks,
-  refillFormat,
-  takeInput,
-  typeBlankOver,
-} from '../formatting/typedFormats'
-import { deleteBackward, deleteForward, withoutLostMarks } from '../keys/deletion'
+import { awaitAddress, awaitClosingMarks, takeInput } from '../formatting/typedFormats'
+import { deleteBackward, deleteForward } from '../keys/deletion'
 import { dropEmptyEnds } from '../keys/emptyEnds'
 import { keepSetIn } from '../keys/indentedText'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from '../keys/lineBreaks'
 import { convertIfNeeded, convertLine, convertToParagraph, divideAtGaps } from '../typed/convertLines'
 import { blocksReadIn, readAnew } from '../typed/leftText'
+import { beginAboveText } from '../typed/typedFrontMatter'
 import { completeTypedLine } from '../typed/typedLine'
-import { completeTyping, inputOf } from '../writing/autoPair'
+import { inputOf } from '../writing/autoPair'
 import { withdrawOffer } from '../writing/offeredLine'
 import { convertMovedText, joinDividedText, rejoin } from '../writing/takenBack'
 import { beginTyping, closersIn, endTyping, takeLastEdit, typedBefore, typeOver } from '../writing/writing'
+import { textAfter } from './inputRules'
 
 /**
  * Text with inline Markdown: paragraphs, headings, rules and table cells. The syntax around the caret is shown as it is
@@ -188,38 +183,25 @@ export abstract class Format extends Content {
   override inputHandler(event: InputEvent | CompositionEvent): void {
     const cursor = this.getCursor()
     if (this.isComposed || !cursor) return
-    const input = inputOf(event)
-    const { inputType } = input
+    const { inputType, data } = inputOf(event)
     const { text: before } = this
-    const text = this.kivo.editor.inlineEngine.shownTextOf(this)
+    const { inlineEngine, history, closers } = this.kivo.editor
     const range = rangeOf(cursor)
+    const text = inlineEngine.shownTextOf(this)
     const change = textChange(before, text, range.end)
-    const shown = { text, ...range, steps: [[change]] }
-    const isInserted = change.start === change.end && change.insert === event.data
-    const typed =
-      refillFormat(this, isInserted ? change : null) ??
-      (isInserted ? this.besideMarks(change) : typeBlankOver(this, event, shown)) ??
-      completeTyping(
-        this,
-        input,
-        inputType.startsWith('delete') && shown.text !== this.text
-          ? withoutLostMarks(this, shown, inputType)
-          : shown,
-        this.parse(),
-      )
-    this.kivo.editor.history.markInputBoundary(inputType, event.data)
-    if (inputType === 'insertText' && event.data) {
-      const start = typed.start - event.data.length
-      beginTyping(this, { start, end: start + before.length + event.data.length - shown.text.length })
+    const inserted = change.start === change.end && change.insert === data ? change : null
+    const typed = textAfter(this, { inputType, data, shown: { text, ...range, steps: [[change]] }, inserted })
+    const start = typed.start - (data?.length ?? 0)
+    history.markInputBoundary(inputType, data)
+    if (inputType === 'insertText' && data) {
+      beginTyping(this, { start, end: start + before.length + data.length - text.length })
       if (typed.text === before) typeOver(this, start)
     }
     takeInput(this, typed)
-    const { closers } = this.kivo.editor
     if (inputType === 'deleteWordBackward')
       closers.set(this, awaitClosingMarks(this, typed.text, typed.start, closersIn(this)))
-    if (event.data) awaitAddress(this, before, typed.start - event.data.length, typed.start)
+    if (data) awaitAddress(this, before, start, typed.start)
     this.setCursor(typed.start, typed.end, true)
-    if (event.data) acceptEndBelow(this, typed.start)
     if (inputType !== 'insertFromPaste' && inputType !== 'deleteByCut') offerEmoji(this)
   }
 
@@ -271,7 +253,10 @@ export abstract class Format extends Content {
   }
 
   protected override beforeKeydown(event: KeyboardEvent): boolean {
-    if (event.key === EVENT_KEYS.Enter && !event.shiftKey) completeTypedLine(this)
+    if (event.key === EVENT_KEYS.Enter && !event.shiftKey) {
+      if (beginAboveText(this, event)) return true
+      completeTypedLine(this)
+    }
     return stepToLineEdge(this, event) || joinDividedText(this, event) || this.decideLine(event)
   }
 
@@ -331,7 +316,7 @@ export abstract class Format extends Content {
   }
 
   /** What comes of something that was typed where it would undo a format; null for anything else. */
-  protected besideMarks({ start: caret, insert }: TextChange): EditedText | null {
+  besideMarks({ start: caret, insert }: TextChange): EditedText | null {
     if (MARKERS.includes(insert) && this.text[caret - 1] !== '\\') return null
     const { closers } = this.kivo.editor
     const start = insert === ' ' ? closers.startOfMarks(this, caret) : caret

@@ -66,6 +66,7 @@ const MOVES = [
   'End',
   'End',
   'Home',
+  'Control+Home',
   'ArrowLeft',
   'ArrowRight',
   'Control+ArrowLeft',

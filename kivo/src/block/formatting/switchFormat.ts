@@ -14,7 +14,7 @@ import type { Format } from '../content/formattedText'
 import { emptyPairsAt } from '../writing/addedClosers'
 import { takeBack } from '../writing/takenBack'
 import { endsFormat, marksAgain } from '../writing/unusedClosers'
-import { closersIn, endTyping, lastEdit, remember, type WrittenText } from '../writing/writing'
+import { closersIn, endTyping, isOfFormat, lastEdit, remember, type WrittenText } from '../writing/writing'
 import { offerEmptyImage } from './inlineImage'
 
 /** Switches an inline format on or off where the selection is. At a caret, the same command again takes that back. */
@@ -87,7 +87,7 @@ function putInside(content: Format, type: FormatType, caret: number): void {
   const { text, kivo } = content
   const { closers } = kivo.editor
   const waiting = closersIn(content)
-  const start = waiting.find(({ close, isOfCommand }) => isOfCommand && close.start === caret)?.open?.end
+  const start = waiting.find((pair) => isOfFormat(pair) && pair.close.start === caret)?.open?.end
   const inside = text.slice(start, caret)
   if (start === undefined || type === 'clear' || !inside.trim()) return
   const together = emptyPairsAt(waiting, start, caret)
@@ -228,9 +228,8 @@ function begunAround(content: Format, caret: number, type: FormatType): AddedClo
   if (type === 'clear') return undefined
   const [[opener]] = marksFor(type)
   return closersIn(content).find(
-    ({ open, close, isOfCommand, isOld }) =>
-      isOfCommand &&
-      !isOld &&
+    ({ open, close, kind }) =>
+      kind === 'format' &&
       slice(content.text, open) === opener &&
       (open?.end ?? caret) < caret &&
       caret <= close.start,
@@ -286,7 +285,7 @@ function pairsOf(marks: readonly MarkPair[], from: number, to = from): readonly 
     const close = { start: end, end: end + closer.length }
     start = open.start
     end = close.end
-    return { open, close, isOfCommand: true }
+    return { open, close, kind: 'format' }
   })
 }
 
@@ -308,9 +307,9 @@ function awaitMarks(
   if (open.end === caret && caret < start) return
   const { closers } = content.kivo.editor
   const isWaiting = closersIn(content).some(({ close }) => close.start === end)
-  closers.add(content, { open, close: { start, end }, isOfCommand: true })
+  closers.add(content, { open, close: { start, end }, kind: 'format' })
   const older = start === caret && !isWaiting ? marksEndingAt(content.parse(text), place) : null
   if (!older) return
   const close = { start: end, end: end + older.close.end - place }
-  closers.add(content, { open: older.open, close, isOfCommand: true, isOld: true })
+  closers.add(content, { open: older.open, close, kind: 'old format' })
 }

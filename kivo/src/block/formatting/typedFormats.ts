@@ -11,19 +11,10 @@ import type { SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
 import { changedText, type EditedText, edited, type TextChange, textChange } from '../../utils/textChange'
 import type { Content } from '../base/content'
+import type { WrittenInput } from '../content/inputRules'
 import { type TypedText, takeTyped } from '../writing/autoPair'
-import { endsFormat, wholeClosers } from '../writing/unusedClosers'
-import {
-  addAbove,
-  closersAbove,
-  closersAfter,
-  closersIn,
-  lastEdit,
-  remember,
-  takeLastEdit,
-  typedBefore,
-  type WrittenText,
-} from '../writing/writing'
+import { endsFormat } from '../writing/unusedClosers'
+import { closersAfter, closersIn, lastEdit, remember, takeLastEdit, typedBefore } from '../writing/writing'
 
 // Who goes on where a format ends, or in the place of its text, goes on in that format.
 
@@ -54,7 +45,7 @@ function closerBehindBlank(content: Content, { text, start: caret }: TypedText):
   const isLeft = text.slice(open.end, caret).trim() && text.startsWith(before.slice(0, open.end))
   // Both marks belong to the text between them, like those of a command.
   return isLeft && text.endsWith(before.slice(close.start))
-    ? { open, close: { start: caret, end: close.end + growth }, isOfCommand: true, isOld: true }
+    ? { open, close: { start: caret, end: close.end + growth }, kind: 'old format' }
     : null
 }
 
@@ -85,7 +76,7 @@ export function awaitAddress(content: Content, before: string, place: number, en
   if (!isReplaced) return
   const open = { start: place - 1, end: place }
   const close = { start: end, end: end + 1 }
-  content.kivo.editor.closers.add(content, { open, close, isOfCommand: true })
+  content.kivo.editor.closers.add(content, { open, close, kind: 'format' })
 }
 
 /**
@@ -104,37 +95,10 @@ export function awaitClosingMarks(
     ({ range, seen }): AddedCloser => ({
       open: { start: range.start, end: seen.start },
       close: { start: seen.end, end: range.end },
-      isOfCommand: true,
-      isOld: true,
+      kind: 'old format',
     }),
   )
   return [...closers, ...marks]
-}
-
-/** A line break has come: the formats that the engine has ended there, in the text from `before`, may end in the lines below. */
-export function awaitEndBelow(content: Content, { text, closers }: WrittenText): void {
-  const doubled = wholeClosers(text, closers).filter(({ isOfCommand }) => !isOfCommand)
-  if (doubled.length > 0) addAbove(content, closersAfter(doubled, [textChange(text, content.text)]))
-}
-
-/** Such marks go when their author has typed his own, with which the format ends at a place. */
-export function acceptEndBelow(content: Content, place: number): void {
-  const { text, kivo } = content
-  const above = closersAbove(content).findLast(({ close }) => {
-    const marks = text.slice(close.start, close.end)
-    return close.end < place && marks !== '' && text.endsWith(marks, place)
-  })
-  if (!above?.open) return
-  const { open, close } = above
-  const length = close.end - close.start
-  // They may be those of another format.
-  if (endsFormat(content.syntaxOf(text) ?? [], { start: place - length, end: place })) return
-  const read = content.syntaxOf(changedText(text, [{ ...close, insert: '' }])) ?? []
-  if (!endsFormat(read, { start: place - 2 * length, end: place - length }, open.start)) return
-  kivo.editor.transactions.thenConvert(() => {
-    content.edit({ ...close, insert: '' })
-    content.setCursor(place - length, place - length, true)
-  })
 }
 
 /**
@@ -170,15 +134,14 @@ export function withoutBlankInFormat(content: Content, range: SourceRange): Edit
  */
 export function typeBlankOver(
   content: Content,
-  { data }: InputEvent | CompositionEvent,
-  { text: shown, end: caret }: EditedText,
+  { data, shown: { text: shown, end: caret } }: WrittenInput,
 ): EditedText | null {
   const { text } = content
   const range = { start: caret - 1, end: caret + text.length - shown.length }
   const tokens = data === ' ' && range.start < range.end ? content.syntaxOf(text) : null
   const emptied = tokens && textOfEmptied(tokens, range)
   // Of marks that were typed just now, a blank makes a bullet or signs of arithmetic.
-  const isNew = closersIn(content).some(({ open, isOfCommand }) => !isOfCommand && open?.end === range.start)
+  const isNew = closersIn(content).some(({ open, kind }) => kind === 'added' && open?.end === range.start)
   if (!tokens || isNew) return null
   const whole = withMarks(tokens, range)
   const rest = emptied
@@ -193,12 +156,12 @@ export function typeBlankOver(
 }
 
 /** A letter typed in the place of what a format has just lost has that format; null for any other input. */
-export function refillFormat(content: Content, typed: TextChange | null): TypedText | null {
+export function refillFormat(content: Content, { inserted }: WrittenInput): TypedText | null {
   const emptied = takeLastEdit(content, 'emptied')
-  if (!emptied || typed?.start !== emptied.caret || !/^[\p{L}\p{N}]/u.test(typed.insert)) return null
+  if (!emptied || inserted?.start !== emptied.caret || !/^[\p{L}\p{N}]/u.test(inserted.insert)) return null
   const { start, end } = emptied
-  const refill = [{ start, end, insert: typed.insert }]
-  const refilled = restored(content, changedText(emptied.text, refill), start + typed.insert.length)
+  const refill = [{ start, end, insert: inserted.insert }]
+  const refilled = restored(content, changedText(emptied.text, refill), start + inserted.insert.length)
   const closers = closersAfter(emptied.closers, refill)
   return { ...refilled, closers: awaitClosingMarks(content, refilled.text, refilled.start, closers) }
 }

@@ -4,7 +4,6 @@ import { BREAK_TAG } from '../../inline/oneLine'
 import { takeKey } from '../../utils/events'
 import { edited, textChange } from '../../utils/textChange'
 import type { Format } from '../content/formattedText'
-import { awaitEndBelow } from '../formatting/typedFormats'
 import { beforeKey } from '../writing/takenBack'
 import { remember } from '../writing/writing'
 
@@ -15,7 +14,6 @@ export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0)
   if (!cursor) return
   content.kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
   const before = beforeKey(content, cursor.end.offset)
-  awaitEndBelow(content, before)
   const left = content.textWithout({
     start: Math.max(start, cursor.start.offset),
     end: Math.max(start, cursor.end.offset),
@@ -30,5 +28,5 @@ export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0)
   content.take(edited(left, [textChange(left.text, head + BREAK_TAG + tail, caret)], caret))
   content.setCursor(caret, caret, true)
   const whole = cursor.isCollapsed ? before : { text: left.text, place, closers: [] }
-  remember(content, { break: { before: whole, caret } })
+  remember(content, { written: { before: whole, caret } })
 }

@@ -17,7 +17,8 @@ export function breakLine(content: CodeBlockContent): void {
   const { kivo } = content
   clearSurrounded(content)
   const opensLine = isBetweenBrackets(content)
-  if (!opensLine) kivo.editor.closers.leave()
+  if (opensLine) kivo.editor.closers.accept(content)
+  else kivo.editor.closers.leave()
   const cursor = content.getCursor()
   if (!cursor) return
   const { text } = content

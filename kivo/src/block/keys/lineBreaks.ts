@@ -8,7 +8,6 @@ import { edited, textChange } from '../../utils/textChange'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import type { Format } from '../content/formattedText'
-import { awaitEndBelow } from '../formatting/typedFormats'
 import { beforeKey, rememberSplit } from '../writing/takenBack'
 import { remember } from '../writing/writing'
 import { withoutEmptyEnd } from './emptyEnds'
@@ -39,7 +38,6 @@ export function insertSoftBreak(content: Format, event: KeyboardEvent): void {
   if (!cursor) return
   content.kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
   const before = beforeKey(content, cursor.end.offset)
-  awaitEndBelow(content, before)
   const left = content.textWithout(rangeOf(cursor))
   const start = besideFormats(content.parse(left.text), left.start)
   const lineBreak = `\n${indentationAt(left.text, start)}`
@@ -49,7 +47,7 @@ export function insertSoftBreak(content: Format, event: KeyboardEvent): void {
   content.setCursor(caret, caret, true)
   // Nothing is cut there, but a break mark at the end of a line.
   const whole = cursor.isCollapsed ? before : { text: left.text, place: left.start, closers: [] }
-  remember(content, { break: { before: whole, caret } })
+  remember(content, { written: { before: whole, caret } })
 }
 
 /**

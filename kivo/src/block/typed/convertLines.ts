@@ -3,7 +3,7 @@ import { type BlockState, emptyStates, equalProperties, isAnyListState } from '.
 import { indentationWidth } from '../../utils/indentation'
 import { isConflictMark } from '../../utils/markdown/conflictMarks'
 import { lineBounds } from '../../utils/range'
-import { textChange } from '../../utils/textChange'
+import { type TextChange, textChange } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import { isListBlock } from '../base/listBlock'
@@ -24,48 +24,86 @@ import { holdersOf, rememberMarkAround, type TypedMark } from './typedMarks'
 import { takeNextNote } from './typedNote'
 import { keepsNumbers } from './typedNumber'
 
+/** An edit of a text, with the block that the line in which it has written begins now. */
+interface LineEdit {
+  readonly content: Format
+  readonly typed: TypedBlock
+  /** The text from before; undefined for one that has come from elsewhere. */
+  readonly before: string | undefined
+  readonly written: TextChange
+  readonly caret: number
+}
+
+/** What becomes of such a line: the first rule that takes it. Each begins with its condition, and says whether that holds. */
+const LINE_RULES = [
+  // First, since most edits leave the block as it is.
+  staysAsItIs,
+  // Second, since the rules below ask what has been written, and in a text from elsewhere nobody has.
+  becomesAtOnce,
+  // Before the line can wait or become a block: one that was text in spite of its marks does neither.
+  staysText,
+  // Before it becomes a block: a line that only a deletion has left so may still begin with a word.
+  waitsForWord,
+  becomesAsTyped,
+] as const
+
 /** Turns the block of a text into the one whose syntax the text holds, and divides it at its empty lines. */
 export function convertIfNeeded(content: Format, last?: string): void {
   const isEdited = last !== undefined
   if (isEdited && (takeNextNote(content, last) || takeTypedLine(content, last))) return
+  // Marks that repeat what is there already would begin another block by themselves.
   if (isEdited && takeMarkTypedAnew(content)) return
   if (isEdited && !isInGap(content)) divideAtGaps(content)
-  if (content.outMostBlock) convertWritten(content, last)
+  if (!content.outMostBlock) return
+  const { text } = content
+  const before = isEdited ? withoutClosersOfRule(content, last) : last
+  const caret = content.getCursor()?.end.offset ?? text.length
+  const written = before === undefined ? BEGINNING : textChange(before, text, caret)
+  const typed = blockAt(content, written.start + Math.max(0, written.insert.length - 1))
+  if (typed) LINE_RULES.some((take) => take({ content, typed, before, written, caret }))
+  else loseSyntax(content, before)
 }
 
-const BEGINNING = { start: 0, insert: '' }
+const BEGINNING: TextChange = { start: 0, end: 0, insert: '' }
 
-/** The line in which something has been written is what it is read as. What was text before stays text, for whatever reason. */
-function convertWritten(content: Format, last: string | undefined): void {
-  const { block, text, kivo } = content
-  const before = last === undefined ? last : withoutClosersOfRule(content, last)
-  const caret = content.getCursor()?.end.offset ?? text.length
-  const { start, insert } = before === undefined ? BEGINNING : textChange(before, text, caret)
-  const typed = blockAt(content, start + Math.max(0, insert.length - 1))
-  if (!typed) loseSyntax(content, before)
-  if (!typed || isSameBlock(block, typed.state) || isUnfinished(content, typed)) return
-  if (before === undefined) {
-    convert(content, typed)
-    return
-  }
-  // A line break is no mark, and what comes to stand behind the caret was text elsewhere, as when Backspace takes back Enter.
-  if (insert && (insert.startsWith('\n') || caret <= start)) return
+function staysAsItIs({ content, typed }: LineEdit): boolean {
+  return isSameBlock(content.block, typed.state) || isUnfinished(content, typed)
+}
+
+function becomesAtOnce({ content, typed, before }: LineEdit): boolean {
+  return before === undefined && convert(content, typed)
+}
+
+/**
+ * A line break is no mark, and what comes to stand behind the caret was text elsewhere, as when Backspace takes back Enter. What was
+ * text before stays text, for whatever reason.
+ */
+function staysText({ content, before, written: { start, insert }, caret }: LineEdit): boolean {
+  const isMoved = insert !== '' && (insert.startsWith('\n') || caret <= start)
+  return isMoved || (content.block.blockName === 'paragraph' && blockAt(content, start, before) !== null)
+}
+
+/** Where something was deleted, or is written in the middle of a marker, the line may still begin with a word. */
+function waitsForWord({ content, typed, written }: LineEdit): boolean {
+  const { block } = content
   const isHeadingStill = block.blockName === 'atx-heading' && typed.state.name === 'atx-heading'
-  if (block.blockName === 'paragraph' && blockAt(content, start, before)) return
-  if (!isHeadingStill && (!insert || isInMarker(content, typed))) {
-    // Behind the box of a task, all of the line is text.
-    if (isFirstInTask(block) && !typed.before) convertToParagraph(content)
-    else waitForWord(content)
-    return
-  }
+  if (isHeadingStill || (written.insert && !isInMarker(content, typed))) return false
+  const text = convertToParagraph(content)?.content ?? content
+  // Behind the box of a task, all of the line is text.
+  if (!isFirstInTask(block) || typed.before) content.kivo.editor.undecidedText.wait(text)
+  return true
+}
+
+function becomesAsTyped({ content, typed, before = '' }: LineEdit): boolean {
+  const { text, block, kivo } = content
   // A heading or a rule that begins otherwise now is none any more, not even until the next step.
   const isText = block.blockName === 'paragraph' || block.blockName === 'setext-heading'
-  if (!isText || text.length <= before.length) convert(content, typed, before)
-  else
-    kivo.editor.transactions.thenConvert(() => {
-      // The same edit may have been settled twice.
-      if (content.outMostBlock) convert(content, typed, before)
-    })
+  if (!isText || text.length <= before.length) return convert(content, typed, before)
+  kivo.editor.transactions.thenConvert(() => {
+    // The same edit may have been settled twice.
+    if (content.outMostBlock) convert(content, typed, before)
+  })
+  return true
 }
 
 /** The caret has left a line that waited for that. */
@@ -93,11 +131,6 @@ function blockAt(content: Format, place: number, text = content.text): TypedBloc
 const isSameBlock = (block: Block, state: BlockState): boolean =>
   block.blockName === state.name && equalProperties(block.getState(), state)
 
-/** A heading or a rule may have lost its marks by what was deleted. */
-function waitForWord(content: Format): void {
-  content.kivo.editor.undecidedText.wait(convertToParagraph(content)?.content ?? content)
-}
-
 /** Whether somebody writes right before the blank of an item's marker: in the place of a word, "1." may become "1.5". */
 function isInMarker(content: Format, { state, start }: TypedBlock): boolean {
   const caret = content.getCursor()?.end.offset ?? start
@@ -122,44 +155,64 @@ function loseSyntax(content: Format, before?: string): void {
     rememberDivided(made.content, [made], { ...host, text: before }, start)
 }
 
-function convert(content: Format, typed: TypedBlock, before?: string): void {
+/** How a line becomes the block that it begins: the first that takes it. `before` is missing when nobody has just typed in it. */
+const CONVERSIONS = [
+  // First, since "[ ] " changes the item around the line, where the others put a block into it.
+  becomeTask,
+  // Before the whole text becomes code: what Enter has brought along is no part of that.
+  becomeCodeAboveText,
+  // Before the line becomes a list, which would stand inside the item above.
+  beginNextItem,
+  becomeBlock,
+] as const
+
+const convert = (content: Format, typed: TypedBlock, before?: string): boolean =>
+  CONVERSIONS.some((become) => become(content, typed, before))
+
+function becomeTask(content: Format, { state }: TypedBlock): boolean {
+  if (state.name !== 'task-list-item') return false
+  convertToTask(content)
+  return true
+}
+
+function becomeCodeAboveText(content: Format, { state }: TypedBlock, before?: string): boolean {
+  if (state.name !== 'code-block' || !putTailBelowCode(content)) return false
+  const code = blockAt(content, 0)
+  if (code) convert(content, code, before)
+  return true
+}
+
+function becomeBlock(content: Format, typed: TypedBlock, before?: string): boolean {
   const host = content.block.getState()
-  if (typed.state.name === 'task-list-item') {
-    convertToTask(content)
-    return
-  }
-  if (typed.state.name === 'code-block' && putTailBelowCode(content)) {
-    const code = blockAt(content, 0)
-    if (code) convert(content, code, before)
-    return
-  }
   const { text } = content
-  if (before !== undefined && beginNextItem(content, typed, before)) return
-  const mark = before === undefined ? null : typedMarkOf(content, typed)
+  const mark = typedMarkOf(content, typed)
   const caret = content.getCursor()?.end.offset
   const blanks = partedBlanks(content, typed, tailOf(content))
   const made = replaceBlock(content, typed.state, typed.start, typed)
   const first = made.content ?? made.firstContentInDescendant()
-  if (first && (isListBlock(made) || made.blockName === 'block-quote')) borrowTail(first)
-  if (first && blanks) {
+  if (!first) return true
+  if (typed.mark) borrowTail(first)
+  if (blanks) {
     first.edit({ start: 0, end: 0, insert: blanks })
     first.setCursor(0, 0, true)
   }
-  const blocks = [typed.before ? made.prev : null, made, typed.after ? made.next : null].filter(isBlock)
-  // A line directly below a link definition would move away from it.
-  const isMore = host.name === 'setext-heading' || (host.name === 'paragraph' && host.meta)
-  // The first letter behind ">" or ">>>" has made the quote, and may have been one too many.
-  const isByLetter = typed.state.name === 'block-quote' && text.slice(typed.start).trim() !== ''
-  const isDivided = blocks.length > 1 || typed.state.name === 'setext-heading' || isMore || isByLetter
-  if (first && isDivided && before !== undefined && caret !== undefined && 'text' in host)
-    rememberDivided(first, blocks, { ...host, text: before }, caret - (text.length - before.length))
-  else if (first && before !== undefined && isListBlock(made))
-    remember(first, { item: text.slice(0, typed.start) })
-  if (first && mark) rememberMarkAround(first, mark)
+  if (before !== undefined) {
+    const blocks = [typed.before ? made.prev : null, made, typed.after ? made.next : null].filter(isBlock)
+    // A line directly below a link definition would move away from it. At the start of a heading, Backspace would take its marks.
+    const isMore = host.name === 'paragraph' ? host.meta : host.name !== made.blockName
+    // The first letter behind ">" or ">>>" has made the quote, and may have been one too many.
+    const isByLetter = typed.state.name === 'block-quote' && text.slice(typed.start).trim() !== ''
+    const isDivided = blocks.length > 1 || typed.state.name === 'setext-heading' || isMore || isByLetter
+    if (isDivided && caret !== undefined && 'text' in host)
+      rememberDivided(first, blocks, { ...host, text: before }, textChange(before, text, caret).end)
+    else if (isListBlock(made)) remember(first, { item: text.slice(0, typed.start) })
+    if (mark) rememberMarkAround(first, mark)
+  }
   // "- [ ] " typed at once, or put before a text that was a task already.
-  if (first?.blockName === 'paragraph.content') convertToTask(first)
+  if (first.blockName === 'paragraph.content') convertToTask(first)
   if (before !== undefined && made.blockName === 'thematic-break') completeFrontMatter(made)
   if (before !== undefined && made.blockName === 'code-block') rememberMargin(made)
+  return true
 }
 
 /** The blanks before which Enter has parted a text, as far as they look like those of the mark that was typed there. */

@@ -18,6 +18,7 @@ const PLACES = [
   'start\n\n- one\n- @\n- end',
   'start\n\n> @\n\nend',
   'start\n\n# @\n\nend',
+  'start\n\n# @end',
   'start\n\n| a | b |\n| --- | --- |\n| @ | end |\n| c | d |',
 ]
 
@@ -61,6 +62,8 @@ interface Typed {
   readonly old: string
   readonly slip: { readonly at: number; readonly signs: string }
   readonly road: (typeof ROADS)[number]
+  /** The caret goes back to mend something at the start of the line, and returns to its end. */
+  readonly isMended: boolean
   /** Words come from an input method, signs from the keyboard. */
   readonly isComposed: boolean
   /** Written at the end of the text before that is left. */
@@ -96,6 +99,7 @@ testRandomly(
         old: isAround || (isWhole && line[1].startsWith(' ')) ? '' : pick(OLD),
         slip,
         road: pick(ROADS),
+        isMended: random() < 0.3,
         isComposed: random() < 0.3,
         // With a full stop behind it, a number begins a list.
         more: line[2] && !/^\d+$/.test(text) ? pick(MORE) : '',
@@ -164,13 +168,25 @@ testRandomly('code that others wrote is stored as it is typed', [1, 2], async (s
   }
 })
 
-async function expectStoredAsTyped({ place, line, old, slip, road, isComposed, more }: Typed): Promise<void> {
+async function expectStoredAsTyped({
+  place,
+  line,
+  old,
+  slip,
+  road,
+  isMended,
+  isComposed,
+  more,
+}: Typed): Promise<void> {
   const [head, typed, tail] = line
   const texts = read(place)
   const index = texts.findIndex((text) => text.includes('@'))
   const isAtEnd = tail === '' && texts[index]?.endsWith('@') === true
   const page = new TestPage(place.replace('@', () => `${head}¦${old && `${old}¦`}${tail}`))
   try {
+    // At the start of a line, a marker with its blank would make something else of the heading.
+    const isMarker = /^(?:[-+*>]|#+) /.test(typed)
+    if (place.includes('# @') && !head && !old && !isMarker && !/^\s/.test(tail)) await page.press('Home')
     await typeText(typed.slice(0, slip.at), isComposed)
     // Between marks that were there, Backspace takes those along, and behind an image it selects that. A mark and a blank
     // make a list or a quote, and Backspace makes them a paragraph without the mark.
@@ -179,11 +195,18 @@ async function expectStoredAsTyped({ place, line, old, slip, road, isComposed, m
       await typeText(slip.signs)
       await userEvent.keyboard('{Backspace}'.repeat(slip.signs.length))
     }
-    await typeText(typed.slice(slip.at), isComposed)
-    if (more) {
-      // With the key, the caret would stop where the line wraps.
+    // With the key, the caret would stop where the line wraps.
+    const goToEnd = (): void => {
       const { activeContentBlock: text } = page.kivo.editor
       text?.setCursor(text.text.length, text.text.length, true)
+    }
+    if (isMended && isAtEnd && slip.at > 0 && !isMarker) {
+      await page.press('Home "x" Backspace')
+      goToEnd()
+    }
+    await typeText(typed.slice(slip.at), isComposed)
+    if (more) {
+      goToEnd()
       await userEvent.keyboard(more)
     }
     const isDone = isAtEnd || more !== ''

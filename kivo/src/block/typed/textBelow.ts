@@ -38,7 +38,12 @@ function part(content: Format, place: number): void {
   content.edit({ start: place, end: text.length, insert: '' })
   const state = { ...emptyStates.paragraph, text: text.slice(place).replace(/^[ \t]*\n/, '') }
   const below = block.parent?.insertAfter(createBlock(kivo, state), block)
-  if (below) tails.add(below)
+  if (below) expectReturn(below)
+}
+
+/** Whoever ends the block above goes on in this one. */
+export function expectReturn(block: TreeNode): void {
+  tails.add(block)
 }
 
 /** Whether all that stands in its line before a place has just been typed. Lines below a first one are those of its block. */

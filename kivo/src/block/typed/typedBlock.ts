@@ -107,7 +107,8 @@ function rule({ host, source, before, after, start, read }: Line): TypedBlock | 
 const beginsAbove = (after: string, line: string): boolean => after !== '' && line.trim() === ''
 
 /** In an item or below a text, a word or a number in parentheses is rarely meant as a marker. */
-function list({ text, source, start, before, after, isInItem, options, read }: Line): TypedBlock | null {
+function list(line: Line): TypedBlock | null {
+  const { host, text, source, start, before, after, isInItem, options, read } = line
   const token = read(source + WORD)
   if (token?.type !== 'list') return null
   if (token.delimiter && (start > 0 || (isInItem && token.start !== 1))) return null
@@ -116,26 +117,25 @@ function list({ text, source, start, before, after, isInItem, options, read }: L
   const isAlone = beginsAbove(after, text.slice(textStart, start + source.length))
   const items = token.items.map(({ orderMarker: _, ...item }) => item)
   const state = listTokenToState({ ...token, loose: options.preferLooseListItem, items }, () => [
-    { name: 'paragraph', text: isAlone ? '' : text.slice(textStart) },
+    heldIn(host, isAlone ? '' : text.slice(textStart), options),
   ])
   return { state, before: before.trim(), after: isAlone ? after : '', start: textStart, mark }
 }
 
-/** A heading stays one in a quote. Of nothing but marks, a fence may be made. */
+/** What is left of a line behind the mark of an item or a quote. A heading stays one there. */
+function heldIn(host: BlockState, text: string, options: KivoOptions): BlockState {
+  if (host.name === 'setext-heading') return { ...host, text }
+  const inside = host.name === 'atx-heading' ? typedBlock(text, 0, { host, isInItem: false }, options) : null
+  return inside?.state.name === 'atx-heading' ? inside.state : { name: 'paragraph', text }
+}
+
+/** Of nothing but marks, a fence may be made. */
 function quote({ host, text, source, start, before, after, options, read }: Line): TypedBlock | null {
   const isMark = options.multilineBlockquote ? /^ *>+$/ : /^ *>$/
   if (read(source)?.type !== 'blockquote' || isMark.test(source)) return null
   const textStart = start + (/^ *> */.exec(source)?.[0].length ?? 0)
   const isAlone = beginsAbove(after, text.slice(textStart, start + source.length))
-  const quoted = isAlone ? '' : text.slice(textStart)
-  const inside =
-    host.name === 'atx-heading' ? typedBlock(quoted, 0, { host, isInItem: false }, options) : null
-  const child: BlockState =
-    host.name === 'setext-heading'
-      ? { ...host, text: quoted }
-      : inside?.state.name === 'atx-heading'
-        ? inside.state
-        : { name: 'paragraph', text: quoted }
+  const child = heldIn(host, isAlone ? '' : text.slice(textStart), options)
   const state = { name: 'block-quote', children: [child] } as const
   return { state, before, after: isAlone ? after : '', start: textStart, mark: '>' }
 }

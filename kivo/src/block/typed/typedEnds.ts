@@ -52,13 +52,13 @@ const isFirstLine = ({ text, owner }: CodeBlockContent, caret: number): boolean 
   text.slice(0, caret).split('\n', 3).length === (owner.blockName === 'html-block' ? 2 : 1)
 
 const endOf = (content: CodeBlockContent): AddedCloser | undefined =>
-  closersIn(content).find(({ endsBlock }) => endsBlock)
+  closersIn(content).find(({ kind }) => kind === 'last line')
 
 /** The last line of a source has been typed: if it ends the block, it waits to go. */
 export function awaitEnd(content: CodeBlockContent): void {
   const { text, kivo } = content
   const { closers } = kivo.editor
-  const others = closersIn(content).filter(({ endsBlock }) => !endsBlock)
+  const others = closersIn(content).filter(({ kind }) => kind !== 'last line')
   const isEnd = endsSource(content, lastTyped(text))
   closers.set(content, isEnd ? [...others, lastLineOf(text)] : others)
 }

@@ -1,18 +1,45 @@
-import type { FrontMatterState } from '../../state/blockState'
+import { emptyStates, type FrontMatterState } from '../../state/blockState'
 import { ExportMarkdown } from '../../state/exportMarkdown'
+import { takeKey } from '../../utils/events'
 import { getFrontMatterInfo } from '../../utils/markdown/frontMatter'
 import { Block } from '../base/block'
 import { blocksOf, replaceNeighbours } from '../base/blockMoves'
 import { createBlock } from '../base/blockTypes'
 import { isListBlock } from '../base/listBlock'
+import type { Format } from '../content/formattedText'
+import { caretIn, rememberDivided } from '../writing/takenBack'
 import { lastLineOf } from '../writing/unusedClosers'
-import { addFrom } from '../writing/writing'
+import { addFrom, typedBefore } from '../writing/writing'
+import { expectReturn } from './textBelow'
 import { isIndentedByHand, linesOfCode } from './typedMargin'
 import { hasTypedMark, markOf } from './typedMarks'
 
 const RULE = '---'
 /** Nobody writes more before he ends it, and a rule far down in a document is just that. */
 const MOST_BLOCKS = 50
+
+/**
+ * Enter behind "---" that was typed before all other text of a document makes a rule and an empty line of it: front matter may
+ * follow there, and the text below stays as it was. False anywhere else.
+ */
+export function beginAboveText(content: Format, event: KeyboardEvent): boolean {
+  const { kivo, text, block, firstPlace: start, outMostBlock: below } = content
+  const caret = caretIn(content) ?? 0
+  const isRule = text.slice(start, caret) === RULE && typedBefore(content, caret) !== null
+  if (!isRule || !text.slice(caret).trim() || !below?.parent || content.previousContentInContext())
+    return false
+  takeKey(event)
+  kivo.editor.history.markInputBoundary('insertParagraph', '\n')
+  const state = block.getState()
+  content.edit({ start, end: caret, insert: '' })
+  const rule = createBlock(kivo, { name: 'thematic-break', text: RULE })
+  const line = createBlock(kivo, emptyStates.paragraph)
+  for (const made of [rule, line]) below.parent.insertBefore(made, below)
+  line.content?.setCursor(0, 0, true)
+  if (line.content && below === block) rememberDivided(line.content, [rule, line, block], state, caret)
+  expectReturn(below)
+  return true
+}
 
 /**
  * A rule has been typed, as a block or as the last line of code. If the document begins with another one, and lines such as "title: My day" stand between the two, all

@@ -213,6 +213,16 @@ test.each([
   expect(await press(`${keys} ${typed('```⏎a⏎```⏎')}`, before)).toBe(saved)
 })
 
+test.each(['# ¦Title', '¦Title\n===', '- ¦one\n- two', '¦one\ntwo'])(
+  'front matter typed above %j leaves that as it was',
+  async (text) => {
+    const keys = typed('---⏎title: Intro⏎---⏎')
+    expect(await press(`Control+Home ${keys}`, text)).toBe(
+      `---\ntitle: Intro\n---\n\n${text.replace('# ¦', '¦# ')}`,
+    )
+  },
+)
+
 test('a fence begun at the end of a wrapped line leaves the next one below', async () => {
   expect(await press('Enter "```" Enter "a" Enter "```" Enter', '- two¦\n  three')).toContain('```\n  ¦three')
 })

@@ -13,6 +13,12 @@ test.each([
   ['"Call `foo(` now" Enter', '¦', 'Call `foo(` now'],
   ['"$$/$.x" Enter', '¦', '$$/$.x'],
   ['"**) see below" Enter', '¦', '**) see below'],
+  ['"In ~/notes and the office" Home "Look: " End " now"', '¦', 'Look: In ~/notes and the office now'],
+  ['"in the \'90s" ArrowUp End "x" ArrowDown End " now"', 'a\n\n¦', "ax\n\nin the '90s now"],
+  ['"$HOME" Control+ArrowLeft ArrowLeft ArrowLeft End " now"', 'a ¦', 'a $HOME now'],
+  ['"(a" ArrowRight ArrowLeft ArrowLeft Home " b" End " c"', '¦', 'b(a) c'],
+  ['"**a" ArrowRight " b"', '¦', '**a** b'],
+  ['"**a" Tab " b"', '¦', '**a** b'],
   ['"(a" Home Delete', '¦', 'a'],
   ['"(a" Shift+Home Backspace ")"', '¦', ')'],
   ['"(a" Shift+Home Backspace ")"', '```\n¦\n```', '```\n)\n```'],
@@ -21,13 +27,12 @@ test.each([
   ['"(a b" Control+ArrowLeft ")"', '¦', '(a )b'],
   ['"(b c" Control+Backspace Control+Backspace Control+Backspace "x" End "y"', 'a ¦', 'a xy'],
   ['"(b" Control+Shift+ArrowLeft Control+Shift+ArrowLeft "x" End "y"', 'a ¦', 'a xy'],
-  ['"**a " ArrowRight "x" Enter', '¦', '**a** x'],
-  ['"**a " ArrowDown', '¦\n\nb', '**a** \n\nb'],
+  ['"**a " ArrowRight "x" Enter', '¦', '**a **x'],
+  ['"**a " ArrowDown', '¦\n\nb', '**a \n\nb'],
   ['" **b" ArrowDown', 'a¦ c** d', 'a **b c** d'],
-  ['" **b" ArrowDown', 'a¦ **c** d', 'a **b** **c** d'],
+  ['" **b" ArrowDown', 'a¦ **c** d', 'a **b **c** d'],
   ['" **b" ArrowRight " x" ArrowDown', 'a¦ c** d', 'a **b** x c** d'],
-  ['"**b" ArrowDown', '¦ src/**/c', '**b** src/**/c'],
-  ['"**b" ArrowDown', '¦ is 2**3', '**b** is 2**3'],
+  ['"**b" ArrowDown', '¦ src/**/c', '**b src/**/c'],
   ['" b\\" ArrowDown', '*a¦* c', '*a b\\* c'],
   ['" (" ArrowDown', '**a¦**c', '**a (**c'],
   ['" " Backspace Backspace ArrowDown', '**a¦** c', 'c'],
@@ -96,11 +101,27 @@ test('an added closer is not stored before it is typed', async () => {
   await page.press('"*"')
   expect(page.shown).toBe('All *.md*|')
   expect(changes.at(-1)).toBe('All *.md*')
-  await page.press('" (**b"')
+  await page.press('" (b"')
   kivo.editor.closers.dropUnused()
-  expect(page.shown).toBe('All *.md* (**b|**')
+  expect(page.shown).toBe('All *.md* (b|')
+  await page.press('" _c" End')
+  expect(page.shown).toBe('All *.md* (b _c_|')
+  expect(changes.at(-1)).toBe('All *.md* (b _c_')
   page.close()
 })
+
+test.each([['In'], ['more']])(
+  'a click into %j takes the closer of the pair along that it leaves',
+  async (word) => {
+    const page = new TestPage('In | and more')
+    await page.press('"~/notes"')
+    await click(pointAt(page.kivo, word, 1))
+    await page.press('End " x"')
+    expect(page.shown).toBe('In ~/notes and more x|')
+    page.expectAllCanBeUndone()
+    page.close()
+  },
+)
 
 test.each(['|', '|old|'])(
   'a pasted word goes between marks that are still to be closed: %s',

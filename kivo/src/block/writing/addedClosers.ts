@@ -1,6 +1,7 @@
 import { editOp } from 'ot-json1'
 import { markCharacters } from '../../config/inlineFormats'
 import type { Engine, SelectionEndpoint } from '../../engine'
+import { MARKERS } from '../../inline/formats/markerPairs'
 import type { SourceRange } from '../../inline/token'
 import { contentPath, createTextSelectionState, resolveContent } from '../../selection/state'
 import type { AddedCloser, AddedClosersState } from '../../selection/types'
@@ -11,8 +12,8 @@ import { lineBounds } from '../../utils/range'
 import { textChange } from '../../utils/textChange'
 import type { Content } from '../base/content'
 import { closersBefore } from './autoPair'
-import { endsFormat, isSetApart, wholeClosers, withoutUnused } from './unusedClosers'
-import { closersIn, moveWriting, remember, setClosers, takeLastEdit } from './writing'
+import { endsFormat, withoutUnused } from './unusedClosers'
+import { closersIn, isOfFormat, moveWriting, remember, setClosers, takeLastEdit } from './writing'
 
 type Closers = readonly AddedCloser[]
 
@@ -26,18 +27,29 @@ export interface PausedClosers {
   readonly focus: number
 }
 
+/** By these keys the caret steps over a closer that stands in its way. By any other one, or the mouse, it leaves the pair. */
+const STEPS: ReadonlySet<string> = new Set(['ArrowLeft', 'ArrowRight', 'End', 'Tab'])
+
 /**
- * The closing marks that the engine has added to a line and that its author has not typed, wherever in it they are by now.
- * Only these are typed over, make way for the same character, and go with what they close. The others go when the line is
- * left, and are never stored.
+ * The closing marks that the engine has added to a text and that its author has not typed, wherever in it they are by now.
+ * Only these are typed over, make way for the same character, and go with what they close. They stay if the caret steps over
+ * them from inside, go when it leaves their pair in any other way, and are not stored before.
  */
 export class AddedClosers {
   /** The last text that got any. */
   private holder: Content | null = null
   private stored: { readonly from: readonly BlockState[]; readonly records: readonly BlockState[] } | null =
     null
+  private isStepping = false
 
-  constructor(private readonly kivo: Engine) {}
+  constructor(private readonly kivo: Engine) {
+    const { eventCenter, domNode } = kivo
+    const follow = (key = ''): void => {
+      this.isStepping = STEPS.has(key)
+    }
+    eventCenter.attachDOMEvent(domNode, 'keydown', ({ key }: KeyboardEvent) => follow(key), true)
+    eventCenter.attachDOMEvent(domNode, 'mousedown', () => follow(), true)
+  }
 
   private get closers(): Closers {
     return this.holder ? closersIn(this.holder) : []
@@ -72,13 +84,17 @@ export class AddedClosers {
 
   /** Whether an offset lies within a mark that is not closed by its author yet. */
   isInMark(content: Content, offset: number): boolean {
-    return this.besideMark(content, offset) !== null
+    const { text } = content
+    const isDoubled = MARKERS.includes(text.charAt(offset)) && text[offset - 1] === text[offset]
+    const isWaiting = (side: 'start' | 'end'): boolean =>
+      closersIn(content).some(({ close }) => close[side] === offset)
+    return this.besideMark(content, offset) !== null || (isDoubled && isWaiting('end') && isWaiting('start'))
   }
 
   /** The side towards the text of such a mark around an offset. */
   private besideMark(content: Content, offset: number): number | null {
     const isIn = ({ start, end }: SourceRange): boolean => start < offset && offset < end
-    for (const { open, close } of wholeClosers(content.text, closersIn(content))) {
+    for (const { open, close } of closersIn(content).filter(isOfFormat)) {
       if (isIn(close)) return close.start
       if (open && isIn(open)) return open.end
     }
@@ -87,7 +103,7 @@ export class AddedClosers {
 
   /** Where the marks begin that commands have written right before a place. A blank behind them would undo them. */
   startOfMarks(content: Content, place: number): number {
-    const pair = closersIn(content).find(({ open, isOfCommand }) => isOfCommand && open?.end === place)
+    const pair = closersIn(content).find((closer) => isOfFormat(closer) && closer.open?.end === place)
     const start = pair?.open?.start ?? place
     return start < place && markCharacters().includes(content.text.charAt(start))
       ? this.startOfMarks(content, start)
@@ -97,7 +113,8 @@ export class AddedClosers {
   /** Where marks end that stand right behind a place and wait there for the rest of their text. */
   endOfMarks(content: Content, place: number): number {
     const pair = closersIn(content).find(
-      ({ open, close, isOfCommand }) => isOfCommand && close.start === place && open && open.end < place,
+      (closer) =>
+        isOfFormat(closer) && closer.close.start === place && closer.open && closer.open.end < place,
     )
     return pair ? this.endOfMarks(content, pair.close.end) : place
   }
@@ -131,10 +148,7 @@ export class AddedClosers {
     this.stored = null
   }
 
-  /**
-   * The text is left, or taken apart, at the caret. What stands right before that is accepted by going on behind it; but a
-   * command's marks without a text are of no use anywhere.
-   */
+  /** The text is left, or taken apart, at the caret. */
   leave(): void {
     const { content, closers } = this
     const { activeContentBlock: active } = this.kivo.editor
@@ -142,14 +156,9 @@ export class AddedClosers {
     if (!content) return
     const { text } = content
     const caret = content.getCursor()?.start.offset ?? 0
-    const accepted = closersBefore(closers, caret)
-    setClosers(
-      content,
-      closers.filter((closer) => closer.isOfCommand || closer.endsBlock || !accepted.includes(closer)),
-    )
     this.drop(
       content,
-      this.closers.filter(({ endsBlock }) => !endsBlock),
+      closers.filter(({ kind }) => kind !== 'last line' && kind !== 'accepted'),
     )
     remember(content, { begun: { text, place: caret, closers } })
   }
@@ -159,7 +168,6 @@ export class AddedClosers {
     const { content, closers } = this
     const text = content?.text ?? ''
     const cursor = content?.getCursor()
-    this.dropUnused()
     this.leave()
     return content && cursor
       ? { left: content.text, text, closers, anchor: cursor.anchor.offset, focus: cursor.focus.offset }
@@ -180,16 +188,13 @@ export class AddedClosers {
   dropUnused(): void {
     const { content, closers, kivo } = this
     if (!content) return
-    const stay = partsOf(withoutUnused(content, closers).stay, closers)
-    const unused = closers.filter(
-      (closer) => !closer.isOfCommand && !closer.endsBlock && !stay.includes(closer),
-    )
+    const unused = closers.filter(({ kind }) => kind === 'added')
     kivo.editor.transactions.absorb(() => this.drop(content, unused))
   }
 
   /** Wherever the caret has gone, the lines that it has left lose what nobody typed there. That is no step of the history. */
   followCaret(): void {
-    const { content, closers, kivo } = this
+    const { content, kivo } = this
     if (!content) return
     if (!content.outMostBlock) {
       this.set(content, [])
@@ -202,35 +207,52 @@ export class AddedClosers {
     const selection = kivo.editor.selection.getTextSelection()
     const ends = selection ? [selection.anchor, selection.focus] : []
     const carets = ends.filter(({ block }) => block === content).map(({ offset }) => offset)
-    const isLeft = ({ close, endsBlock }: AddedCloser): boolean => {
-      if (endsBlock) return carets.length === 0
-      const [start, end] = lineBounds(content.text, close.start)
-      return !carets.some((caret) => caret >= start && caret <= end)
+    const [first, last] = [Math.min(...carets), Math.max(...carets)]
+    const passed = this.isStepping
+      ? closersBefore(this.closers, first).filter(({ kind }) => kind === 'added')
+      : []
+    if (passed.length > 0) kivo.editor.transactions.absorb(() => this.accept(content, passed))
+    const reached = closersBefore(this.closers, last).filter(({ kind }) => kind === 'accepted')
+    const isLeft = (closer: AddedCloser): boolean => {
+      const { open, close, kind } = closer
+      if (kind === 'last line') return carets.length === 0
+      if (isOfFormat(closer)) return !carets.some((caret) => isInLine(content, close, caret))
+      const isInside = (open?.end ?? 0) <= first && last <= close.start
+      return carets.length < ends.length || !(isInside || reached.includes(closer))
     }
-    const unused = [...this.passed(content, carets), ...(selection?.isCollapsed === false ? this.begun : [])]
-    const left = closers.filter((closer) => isLeft(closer) || unused.includes(closer))
+    const unused = [...this.unread(content, carets), ...(selection?.isCollapsed === false ? this.begun : [])]
+    const left = this.closers.filter((closer) => isLeft(closer) || unused.includes(closer))
     if (left.length > 0) kivo.editor.transactions.absorb(() => this.drop(content, left))
     if (carets.length === 0) this.set(content, [])
   }
 
+  /** These closers are the author's from now on, as if they had been typed. They may still be. */
+  accept(content: Content, accepted = closersIn(content).filter(({ kind }) => kind === 'added')): void {
+    const closers = closersIn(content).map(
+      (closer): AddedCloser => (accepted.includes(closer) ? { ...closer, kind: 'accepted' } : closer),
+    )
+    this.set(content, closers)
+    for (const { close } of accepted) content.retype(close.start)
+  }
+
   /**
-   * Marks behind which the caret has gone though they do not end a format as they stand: with a blank or nothing before them.
-   * Those of a command are also left at their start.
+   * Marks of a command behind which the caret has gone though they do not end a format as they stand: with a blank or nothing
+   * before them. They are also left at their start.
    */
-  private passed(content: Content, carets: readonly number[]): Closers {
+  private unread(content: Content, carets: readonly number[]): Closers {
     const { text } = content
     const [first, last] = [Math.min(...carets), Math.max(...carets)]
     // Right behind marks that end a format, or will once a blank follows, typing may still accept them.
     const spaced = `${text.slice(0, first)} ${text.slice(first)}`
     const isWaiting = ({ close }: AddedCloser): boolean =>
       close.end === first && [text, spaced].some((read) => endsFormat(content.syntaxOf(read) ?? [], close))
-    const whole = wholeClosers(text, this.closers).filter(
-      (closer) =>
-        (closer.close.end <= first && !isWaiting(closer)) ||
-        (closer.isOfCommand && closer.open && last <= closer.open.start),
-    )
-    if (whole.length === 0 || withoutUnused(content, whole).text === text) return []
-    return partsOf(whole, this.closers)
+    const passed = this.closers
+      .filter(isOfFormat)
+      .filter(
+        (closer) =>
+          (closer.close.end <= first && !isWaiting(closer)) || (closer.open && last <= closer.open.start),
+      )
+    return passed.length > 0 && withoutUnused(content, passed).text !== text ? passed : []
   }
 
   /** The records as they are to be stored: as if the line had been left. */
@@ -260,7 +282,7 @@ export class AddedClosers {
     if (text !== before) transactions.captureSelection()
     this.set(
       content,
-      this.closers.filter((closer) => !closers.includes(closer) || isSetApart(before, closer)),
+      this.closers.filter((closer) => !closers.includes(closer)),
     )
     if (text === before) return
     content.take(left)
@@ -278,16 +300,15 @@ export class AddedClosers {
   }
 }
 
-/** The single closers that stand in these whole ones. */
-const partsOf = (whole: Closers, closers: Closers): Closers =>
-  closers.filter(({ close }) =>
-    whole.some((marks) => marks.close.start <= close.start && close.end <= marks.close.end),
-  )
+function isInLine({ text }: Content, { start }: SourceRange, place: number): boolean {
+  const [first, last] = lineBounds(text, start)
+  return first <= place && place <= last
+}
 
 /** The marks of commands on both sides of a place between which nothing else stands, from the inside out. */
 export function emptyPairsAt(closers: Closers, start: number, end = start): Closers {
   const pair = closers.find(
-    ({ open, close, isOfCommand }) => isOfCommand && open?.end === start && close.start === end,
+    (closer) => isOfFormat(closer) && closer.open?.end === start && closer.close.start === end,
   )
   return pair?.open ? [pair, ...emptyPairsAt(closers, pair.open.start, pair.close.end)] : []
 }

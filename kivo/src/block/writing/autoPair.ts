@@ -8,7 +8,7 @@ import type { AddedCloser } from '../../selection/types'
 import { lineBounds } from '../../utils/range'
 import { changedText, type EditedText, edited, placeAfter, type TextChange } from '../../utils/textChange'
 import type { Content } from '../base/content'
-import { closersAfter, closersIn } from './writing'
+import { closersAfter, closersIn, isOfFormat } from './writing'
 
 /** A text after an input. */
 export interface TypedText extends EditedText {
@@ -98,7 +98,7 @@ function completeDeletion({ text, closers }: TextBefore, left: TypedText, isByKe
   const isAround = ({ open, close }: AddedCloser): boolean =>
     open?.end === close.start && open.start <= start && start < close.end
   const { open, close } = (isCharacter && closers.find(isAround)) || {}
-  const others = closers.filter(({ isOfCommand }) => !(isCharacter && isOfCommand))
+  const others = closers.filter((closer) => !(isCharacter && isOfFormat(closer)))
   const parts = open && close ? [open, close] : withUntypedMarks(others, deleted)
   return parts ? without(typingAt(start, { text, closers }), parts) : left
 }
@@ -116,7 +116,7 @@ function withUntypedMarks(
     .filter(({ open, close }) => open && isDeleted(open) !== isDeleted(close))
     .toSorted((a, b) => a.close.start - b.close.start)
   const lone = halves.filter(({ close }) => !isDeleted(close)).map(({ close }) => close)
-  const kept = halves.filter(({ close, isOfCommand }) => isOfCommand && isDeleted(close))
+  const kept = halves.filter((closer) => isOfFormat(closer) && isDeleted(closer.close))
   if (lone.length + kept.length === 0) return null
   const starts = [deleted.start, ...kept.map(({ close }) => close.end)]
   const ends = [...kept.map(({ close }) => close.start), deleted.end]
@@ -162,20 +162,20 @@ function completeInsertion(
   const isWithin = MARKERS.includes(character) && isBlank(previous)
   const passed = closersBefore(left, place)
   const late = passed.findLast(
-    ({ close, isOfCommand }) => !isOfCommand && before.text[close.start] === inserted,
+    ({ close, kind }) => kind === 'accepted' && before.text[close.start] === inserted,
   )
   if (late && replaced.start === replaced.end && isAllClosed(before.text, place, character))
     return typingAt(place, { ...before, closers: left.filter((closer) => closer !== late) })
   // Marks right behind those of a command that still wait may mean nothing, should these go with the line.
   const isWithinBegun = left.some(
-    ({ open, isOfCommand }) => isOfCommand && open && open.end === passed[0]?.open?.start,
+    (closer) => isOfFormat(closer) && closer.open && closer.open.end === passed[0]?.open?.start,
   )
   const accepted = passed.filter(
-    (closer) => !(closer.isOfCommand && isWithinBegun) && !isUndoneBy(character, closer, before.text),
+    (closer) => !(isOfFormat(closer) && isWithinBegun) && !isUndoneBy(character, closer, before.text),
   )
   const waiting = left.filter(
     (closer) =>
-      !accepted.includes(closer) && !(closer.isOfCommand && isWithin && closer.close.start >= place),
+      !accepted.includes(closer) && !(isOfFormat(closer) && isWithin && closer.close.start >= place),
   )
   const closers = closersAfter(waiting, [{ start: place, end: place, insert: inserted }])
   const typed = { text, start: caret, end: caret, steps, closers }
@@ -207,10 +207,12 @@ const LETTER = /[\p{L}\p{N}]/u
 const SIGN = /[\p{P}\p{S}]/u
 
 /** Between a sign and a letter a command's marks begin and end no format: what becomes of them is decided by the line. */
-const isUndoneBy = (character: string, { open, close, isOfCommand }: AddedCloser, text: string): boolean =>
-  isOfCommand &&
-  ((LETTER.test(character) && SIGN.test(text.charAt(close.start - 1))) ||
-    (open !== null && LETTER.test(text.charAt(open.start - 1)) && SIGN.test(text.charAt(open.end))))
+function isUndoneBy(character: string, closer: AddedCloser, text: string): boolean {
+  const { open, close } = closer
+  const isEnd = LETTER.test(character) && SIGN.test(text.charAt(close.start - 1))
+  const isStart = open && LETTER.test(text.charAt(open.start - 1)) && SIGN.test(text.charAt(open.end))
+  return isOfFormat(closer) && (isEnd || isStart === true)
+}
 
 /** Those that end at a place, one right before the other. Whoever goes on there has accepted them. */
 export function closersBefore(closers: readonly AddedCloser[], place: number): readonly AddedCloser[] {
@@ -249,7 +251,7 @@ function emptyPairs(text: string, closers: readonly AddedCloser[], place: number
   const pairs: AddedCloser[] = []
   const pairAt = (end: number): AddedCloser | undefined =>
     closers.find(
-      ({ open, isOfCommand }) => open?.end === end && !isOfCommand && text[end - 1] === text[place - 1],
+      ({ open, kind }) => open?.end === end && kind === 'added' && text[end - 1] === text[place - 1],
     )
   for (let pair = pairAt(place); pair; pair = pairAt(pair.open?.start ?? 0)) pairs.push(pair)
   return pairs
@@ -315,10 +317,10 @@ function effectOfText({ character, place, previous }: TypedCharacter, before: Te
 function withCloser(typing: Typing, closer: string): Typing {
   const { start } = typing
   const { closers, ...typed } = changed(typing, [{ start, end: start, insert: closer }])
-  const added = {
+  const added: AddedCloser = {
     open: { start: start - 1, end: start },
     close: { start, end: start + 1 },
-    isOfCommand: false,
+    kind: 'added',
   }
   return { ...typed, start, end: start, closers: [added, ...closers] }
 }

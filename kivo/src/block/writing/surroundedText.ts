@@ -53,7 +53,7 @@ export function wrapSelectionWithAutoPair(content: Content, event: KeyboardEvent
     { start, end: start + 1 },
     { start: end + 1, end: end + 2 },
   ]
-  remember(content, { surrounded: [{ open, close, isOfCommand: false }, ...outer] })
+  remember(content, { surrounded: [{ open, close, kind: 'added' }, ...outer] })
   return true
 }
 
@@ -112,11 +112,13 @@ export function unwrapSurrounded(content: Content): (() => void) | null {
     const caret = start + opening.length
     content.edit({ start, end: start, insert: opening + closing })
     content.setCursor(caret, caret, true)
-    const moved = pairs.map((_, depth) => ({
-      open: { start: caret - depth - 1, end: caret - depth },
-      close: { start: caret + depth, end: caret + depth + 1 },
-      isOfCommand: false,
-    }))
+    const moved = pairs.map(
+      (_, depth): AddedCloser => ({
+        open: { start: caret - depth - 1, end: caret - depth },
+        close: { start: caret + depth, end: caret + depth + 1 },
+        kind: 'added',
+      }),
+    )
     content.kivo.editor.closers.set(content, [...moved, ...closersIn(content)])
     beginTypingOver(content, { start: caret, end: caret }, { start, end: caret + closing.length })
   }

@@ -11,7 +11,7 @@ test.each([
   ['"- " Control+z "a" Enter "b"', '|', '\\- a\n\nb|'],
   ['"#" Control+z " a"', '|', '\\# a|'],
   ['"> " Control+z "a"', '|', '\\> a|'],
-  ['">" Control+z', '|# a', '|# a'],
+  ['"> " Control+z', '|# a', '# >|a'],
   ['"---" Control+z Enter "a"', '|', '\\---\n\na|'],
   ['"[x] " Control+z "b"', '- a\n- |', '- a\n- \\[x] b|'],
   ['"```js" Enter Control+z Enter "a"', '|', '\\```js\n\na|'],

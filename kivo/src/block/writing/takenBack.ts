@@ -15,9 +15,9 @@ import { bringMarker, closersIn, lastEdit, remember, takeLastEdit, type WrittenT
 export const beforeKey = (content: Content, place: number): WrittenText =>
   takeLastEdit(content, 'begun') ?? { text: content.text, place, closers: closersIn(content) }
 
-/** Takes back the break that has been written before the caret, and all that it changed; false anywhere else. */
+/** Takes back the break, or whatever else a key has written before the caret, and all that it changed; false anywhere else. */
 export function takeBreakBack(content: Format, caret: number): boolean {
-  const last = lastEdit(content, 'break')
+  const last = lastEdit(content, 'written')
   if (last?.caret !== caret) return false
   content.kivo.editor.history.markInputBoundary('deleteContentBackward', null)
   takeBack(content, last.before)

@@ -36,8 +36,8 @@ interface Edits {
     /** The lists around it without blank lines, which a second paragraph in an item needs. */
     readonly tightLists: readonly ListBlock[]
   }
-  /** A line break has been written, with the caret behind it. It may have taken a format apart, or a backslash for its own. */
-  break: { readonly before: WrittenText; readonly caret: number }
+  /** More than a letter has been written, such as a line break, with the caret behind it. Backspace takes back all of it. */
+  written: { readonly before: WrittenText; readonly caret: number }
   /** It has become another block, or several. */
   divided: {
     readonly state: BlockState
@@ -74,8 +74,6 @@ interface BroughtMarker {
 /** What somebody is doing in a text. Its places follow each edit of the text. */
 interface Writing {
   closers: Closers
-  /** Marks that have been added at the end of a line, of which the next line may still hold the author's own. */
-  above: Closers
   typed: Typed | null
   /** What was being typed until an edit elsewhere. It counts again when that is undone, and the text is this again. */
   left: { readonly typed: Typed; readonly text: string } | null
@@ -98,7 +96,6 @@ function writingIn(content: Content): Writing {
   if (known) return known
   const writing: Writing = {
     closers: [],
-    above: [],
     typed: null,
     left: null,
     last: null,
@@ -115,14 +112,13 @@ export function followEdit(content: Content, before: string, edit: () => readonl
   if (!content.text && before) emptied.add(content)
   const writing = writings.get(content)
   if (!writing) return
-  const { closers, above, typed, left, last, kept, added } = writing
+  const { closers, typed, left, last, kept, added } = writing
   // Pairs around what is selected are those of a key only until anything else happens.
   if (last?.edit.surrounded) writing.last = null
-  if (closers.length + above.length === 0 && !typed && !left && !kept && added === null) return
+  if (closers.length === 0 && !typed && !left && !kept && added === null) return
   const changes = edit()
   if (added !== null) writing.added = placeAfter(changes, added, true)
   writing.closers = closersAfter(closers, changes)
-  writing.above = closersAfter(above, changes)
   writing.typed = typed ? typedAfter(typed, changes) : left?.text === content.text ? left.typed : null
   if (typed && !writing.typed) writing.left = { typed, text: before }
   if (changes.some(({ start }) => start < (writing.kept ?? 0))) writing.kept = null
@@ -147,19 +143,15 @@ export function moveWriting(content: Content, from: Content, start: number): voi
 
 export const closersIn = (content: Content): Closers => writings.get(content)?.closers ?? []
 
+/** Whether both marks belong to a format, and not only the closing one waits. */
+export const isOfFormat = ({ kind }: AddedCloser): boolean => kind === 'format' || kind === 'old format'
+
 /** How many characters of a text they are. */
 export const lengthAdded = (content: Content): number =>
   closersIn(content).reduce((length, { close }) => length + close.end - close.start, 0)
 
 export function setClosers(content: Content, closers: Closers): void {
   writingIn(content).closers = closers
-}
-
-export const closersAbove = (content: Content): Closers => writings.get(content)?.above ?? []
-
-export function addAbove(content: Content, closers: Closers): void {
-  const writing = writingIn(content)
-  writing.above = [...writing.above, ...closers]
 }
 
 /** The closers that are left after changes. */
@@ -204,7 +196,6 @@ export function endTyping(content: Content): void {
   const writing = writings.get(content)
   if (!writing) return
   writing.typed = writing.left = null
-  writing.above = []
 }
 
 /** An edit elsewhere ends what was being typed. */
