@@ -4,14 +4,24 @@ import { isKept, isSeen, LINES, textsIn, whiteSpaceOf } from './pastedWhiteSpace
  * Makes blocks of code. Browsers copy a part of one without the element that holds it: then each piece says by its style that
  * it keeps its blanks, and so does each line of a web editor, and of a table that shows a file.
  */
-export function restoreCode(body: Element): void {
+export function restoreCode(body: Element, text: string): void {
   for (const block of body.querySelectorAll('pre')) releaseCaptions(block)
   for (const table of body.querySelectorAll('table')) clearMargins(table)
-  joinCode(body, findCode(body))
+  const found = findCode(body)
+  const isAlone = found.code.has(body) && !found.others.has(body)
+  // Without the grid that they stood in, lines are mere words in a row: the plain text has them.
+  if (isAlone && text.includes('\n') && lettersOf(text) === lettersOf(body.textContent)) {
+    const block = body.ownerDocument.createElement('pre')
+    block.append(...body.childNodes)
+    body.append(block)
+    setCode(block, text)
+  } else joinCode(body, found)
   for (const block of body.querySelectorAll('pre'))
     if (block.querySelector('pre')) block.replaceWith(...block.childNodes)
     else setCode(block, linesOf(block.childNodes))
 }
+
+const lettersOf = (text: string): string => text.replace(/\s+/g, '')
 
 /**
  * Code keeps its blanks. Other texts do so too where lines are wrapped: there code is what has the letters of a typewriter and is
@@ -19,10 +29,17 @@ export function restoreCode(body: Element): void {
  */
 function isCode(text: Text): boolean {
   const whiteSpace = whiteSpaceOf(text)
-  if (whiteSpace === 'pre' || !isKept(whiteSpace)) return whiteSpace === 'pre'
+  if (whiteSpace === 'pre') return true
   const owner = text.parentElement?.closest<HTMLElement>('code, [style*="font-family:"], [style*="font:"]')
   const isMonospaced = owner?.localName === 'code' || /monospace/.test(owner?.style.fontFamily ?? '')
-  return isMonospaced && !text.parentElement?.closest('p, h1, h2, h3, h4, h5, h6')
+  const isInText = isWord(text) || text.parentElement?.closest('p, h1, h2, h3, h4, h5, h6')
+  return isKept(whiteSpace) && isMonospaced && !isInText
+}
+
+/** A word of code within a text may keep its blanks, too. */
+function isWord(text: Text): boolean {
+  const code = text.parentElement?.closest('code:not(pre *)')
+  return !!code && whiteSpaceOf(text) !== 'pre' && !code.textContent.includes('\n')
 }
 
 /** A page may show other things within a block of code, such as its language and a button that copies it. */
@@ -37,9 +54,9 @@ function releaseCaptions(block: Element): void {
     (caption.compareDocumentPosition(code) & Node.DOCUMENT_POSITION_FOLLOWING) > 0
   const isLanguage = ({ textContent }: Element) =>
     code.classList.contains(`language-${textContent.trim().toLowerCase()}`)
-  block.before(...captions.filter((caption) => isAbove(caption) && !isLanguage(caption)))
-  block.after(...captions.filter((caption) => !isAbove(caption) && !isLanguage(caption)))
-  for (const caption of captions) if (block.contains(caption)) caption.remove()
+  for (const caption of captions) if (isLanguage(caption)) caption.remove()
+  block.before(...captions.filter((caption) => block.contains(caption) && isAbove(caption)))
+  block.after(...captions.filter((caption) => block.contains(caption)))
 }
 
 /** Beside its lines, a table that shows a file has their numbers, or cells that are empty in a copy. */
@@ -76,12 +93,14 @@ function findCode(body: Element): Found {
       holders.add(node)
   }
   for (const text of textsIn(body)) {
+    // It goes with the code above it, whose last line it may be.
+    if (isWord(text)) continue
     const isLoose = isCode(text) && !text.parentElement?.closest(BLOCK_OF_CODE)
     if (text.data.trim() || isKept(whiteSpaceOf(text))) add(isLoose ? code : others, text)
   }
   for (const part of body.querySelectorAll('pre, img, hr')) add(others, part)
   for (const { rows } of body.querySelectorAll('table')) {
-    const cells = [...rows].map((row) => [...row.cells].filter((cell) => code.has(cell) || others.has(cell)))
+    const cells = [...rows].map((row) => [...row.cells].filter((cell) => cell.hasChildNodes()))
     if (cells.some(({ length }) => length > 1)) for (const cell of cells.flat()) add(others, cell)
   }
   return { code, others }

@@ -40,11 +40,6 @@ function toTex(element: Element): string {
   const [base = '', second = '', third = ''] = parts
   const owner = (element.firstElementChild?.childElementCount ?? 0) > 1 ? `{${base}}` : base
   switch (element.localName) {
-    case 'mi':
-    case 'mn':
-    case 'mo':
-    case 'mtext':
-      return letters(element)
     case 'mover':
     case 'msup': {
       const accent = ACCENTS.get(second)

@@ -147,6 +147,12 @@ much</p>
       '```\ndef a():\n    # b\n\n    c\n```',
     ],
     [
+      'a part of code whose lines are rows of a grid',
+      '<span style="white-space: pre">a:</span><span style="white-space: pre">  b</span>',
+      'a:\n  b',
+      '```\na:\n  b\n```',
+    ],
+    [
       'code that is wrapped, and a word of it',
       `<p style="white-space: pre-wrap">See <code>a</code>:</p><div><span style="font-family: Menlo, monospace; white-space: pre-wrap">a:
   b</span></div>`,
@@ -183,13 +189,40 @@ d</code></div></pre>`,
       '```\na {\n\n\tb\n```\n\n| 1 |\n| --- |\n| 2 |',
     ],
     [
+      'words of code that keep their blanks',
+      `<ul><li><code style="white-space: pre-wrap">a</code></li><li><code style="white-space: pre-wrap">b</code></li></ul>
+<table><tr><td>1</td><td><code style="white-space: pre-wrap">c</code></td></tr><tr><td>2</td><td><code style="white-space: pre-wrap">d</code></td></tr></table>`,
+      '',
+      '- `a`\n- `b`\n\n| 1 | `c` |\n| --- | --- |\n| 2 | `d` |',
+    ],
+    [
+      'lines of code in a table, and a word of the last',
+      `<table><tr><td><code style="white-space: pre-wrap">a {
+</code></td></tr><tr><td><code style="white-space: pre-wrap">  b</code></td></tr></table>`,
+      '',
+      '```\na {\n  b\n```',
+    ],
+    [
+      'lines that only a style makes',
+      `<a href="b"><span style="display: block">One</span><span style="display: block">two</span></a><p><b style="display: block">c</b>d</p>
+<div style="display: flex;"><span>e</span><span>f</span></div>`,
+      '',
+      '[One two](b)\n\n**c**\n\nd\n\ne f',
+    ],
+    [
+      'a cell below the title of its table',
+      '<table><caption>a</caption><tr><td>b</td></tr></table>',
+      '',
+      'a\n\nb',
+    ],
+    [
       'a post that shows its line feeds',
       `<span style="white-space: pre-wrap">Hello,
 
 - one
   - two
 
-See </span><a href="b" style="white-space: pre-wrap">this</a><b style="white-space: pre-wrap">
+See </span><a href="b" style="white-space: pre-wrap">this</a><b style="white-space-collapse: preserve">
 now.
 
 Or</b><span style="white-space: pre-wrap"> later.
@@ -211,9 +244,9 @@ Bye</span>`,
     ],
     [
       'code whose lines are elements',
-      '<pre><code class="language-js"><span style="display: block">a</span><span style="display: block">  b</span></code></pre><pre><div>c</div><div>d</div></pre>',
+      '<pre><code class="language-js"><span style="display: block">a</span><span style="display: block">  b</span></code></pre><pre><div>c</div><div>d</div></pre><pre><code style="display: grid"><span>e</span><span>f</span></code></pre>',
       '',
-      '```js\na\n  b\n```\n\n```\nc\nd\n```',
+      '```js\na\n  b\n```\n\n```\nc\nd\n```\n\n```\ne\nf\n```',
     ],
     [
       'code in tables',

@@ -4,7 +4,7 @@ import { sanitizer } from '../utils/sanitize'
 import { parseHtml } from './markedHtml'
 import { restoreCode } from './pastedCode'
 import { restoreFormulas } from './pastedFormulas'
-import { restoreLineBreaks } from './pastedLineBreaks'
+import { restoreBlocks, restoreGaps, restoreLineBreaks } from './pastedLineBreaks'
 import { restoreLists } from './pastedLists'
 import { straightenTables } from './pastedTables'
 import { BLOCKS } from './pastedWhiteSpace'
@@ -33,10 +33,12 @@ export function normalizePastedHtml(html: string, text: string): HTMLElement {
   const isFromOffice = page.querySelector('meta[name="generator"][content*="Office"]') !== null
   for (const element of page.querySelectorAll(INVISIBLE)) element.remove()
   restoreFormulas(page.body)
+  restoreBlocks(page.body)
   const body = sanitizer.sanitize(page.body, { ...PREVIEW_SANITIZE_CONFIG, RETURN_DOM: true })
   if (!(body instanceof HTMLElement)) return parseHtml('').body
 
-  restoreCode(body)
+  restoreCode(body, text)
+  restoreGaps(body)
   restoreLineBreaks(body, text)
   // Their attributes are about the page that they come from.
   for (const element of body.querySelectorAll(WRITTEN_AS_HTML.join()))

@@ -1,5 +1,30 @@
 import { BLOCKS, isKept, isSeen, textsIn, whiteSpaceOf } from './pastedWhiteSpace'
 
+const SHOWN_AS_BLOCK = [
+  '[style*="display: block"]',
+  '[style*="display: flex"]',
+  '[style*="display: grid"] > *',
+]
+  .map((shown) => `${shown}:not(${BLOCKS}, img, svg, br, input)`)
+  .join()
+
+/** Names as blocks what only a style makes one, such as the lines of a card. */
+export function restoreBlocks(body: Element): void {
+  for (const element of body.querySelectorAll(SHOWN_AS_BLOCK)) {
+    const block = body.ownerDocument.createElement('div')
+    element.replaceWith(block)
+    block.append(element)
+  }
+}
+
+/** Puts blanks around what a style shows beside other texts. */
+export function restoreGaps(body: Element): void {
+  for (const part of body.querySelectorAll('[style*="flex;"] > :not(pre *, br)')) {
+    part.before(' ')
+    part.after(' ')
+  }
+}
+
 /**
  * Line feeds in HTML are mostly source formatting. Those end lines that a style keeps; where no style tells, those that the plain
  * text has too.

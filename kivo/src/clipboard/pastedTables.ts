@@ -8,6 +8,7 @@ const MAX_SPAN = 100
 export function straightenTables(body: Element): void {
   // The innermost come first.
   for (const table of [...body.querySelectorAll('table')].reverse()) {
+    releaseCaption(table)
     const cells = table.querySelectorAll('td, th')
     if (cells.length < 2) table.replaceWith(...(cells[0]?.childNodes ?? []))
     else if (table.matches('[role=presentation], [role=none]') || table.querySelector('table'))
@@ -16,6 +17,15 @@ export function straightenTables(body: Element): void {
     else if (table.rows.length === 1 && table.querySelector('pre')) dissolve(table)
     else straighten(table)
   }
+}
+
+function releaseCaption(table: HTMLTableElement): void {
+  const { ownerDocument: page, caption } = table
+  if (!caption) return
+  const title = page.createElement('p')
+  title.append(...caption.childNodes)
+  caption.remove()
+  table.before(title)
 }
 
 function dissolve(table: HTMLTableElement): void {
@@ -30,7 +40,7 @@ function dissolve(table: HTMLTableElement): void {
 }
 
 function straighten(table: HTMLTableElement): void {
-  const { ownerDocument: page, caption, rows } = table
+  const { ownerDocument: page, rows } = table
   const grid = gridOf([...rows])
   const width = grid.reduce((widest, cells) => Math.max(widest, cells.length), 0)
   if (width * grid.length - table.querySelectorAll('td, th').length > MAX_PADDING) {
@@ -50,12 +60,6 @@ function straighten(table: HTMLTableElement): void {
       return cell
     })
     row.replaceChildren(...cells)
-  }
-  if (caption) {
-    const title = page.createElement('p')
-    title.append(...caption.childNodes)
-    caption.remove()
-    table.before(title)
   }
 }
 

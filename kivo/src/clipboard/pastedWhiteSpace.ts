@@ -1,5 +1,5 @@
 /** What has a line of its own in code. */
-export const LINES = 'div, p, li, tr, pre, [style*="display: block"], [style*="display: flex"]'
+export const LINES = 'div, p, li, tr, pre'
 
 /** Beside these, and at the edges within them, white space and line breaks are not seen. */
 export const BLOCKS =
@@ -15,8 +15,8 @@ export function textsIn(root: Element): Text[] {
 
 /** How the white space of a text is shown, as far as styles tell. */
 export function whiteSpaceOf({ parentElement }: Text): string {
-  const owner = parentElement?.closest<HTMLElement>('pre, [style*="white-space:"]')
-  return owner?.style.whiteSpace || (owner ? 'pre' : '')
+  const owner = parentElement?.closest<HTMLElement>('pre, [style*="white-space"]')
+  return owner?.style.whiteSpace || owner?.style.whiteSpaceCollapse || (owner ? 'pre' : '')
 }
 
 export const isKept = (whiteSpace: string): boolean => /^(?:pre|break-spaces)/.test(whiteSpace)
