@@ -22,6 +22,8 @@ const REWRITES: readonly (readonly [RegExp, string | ((all: string, name: string
   // Within a formula, a dollar would end it.
   [/(\\.)|\$([^$]*)\$/g, (all, escaped) => escaped ?? `\\(${all.slice(1, -1)}\\)`],
   [/\n\s*(?=\n)/g, ''],
+  // A backslash whose blank is gone would be read with what follows the formula.
+  [/(\\\S)|(?<!\s)(?:\\?\s)+$/g, '$1'],
 ]
 
 const shown = (formula: string): string =>

@@ -261,6 +261,13 @@ describe('the installed pandoc', () => {
     expect(await importFile(path)).toEqual({ markdown: 'Start\n', warning: 'dialog.importNoComments 1' })
   })
 
+  test('brings formulas with a single brace', async () => {
+    const path = join(folder, 'a.docx')
+    const { document } = await read('Where $\\begin{cases}1\\\\2\\end{cases}$ holds, $y$ does.')
+    await fromTree(document, ['-t', 'docx', '-o', path])
+    expect((await importFile(path)).markdown).toMatch(/\\right\.\$ holds, \$y\$ does\.\n$/)
+  })
+
   test('brings formulas whose names are explained where they stand', async () => {
     const path = join(folder, 'a.docx')
     await fromTree((await read('$x$')).document, ['-t', 'docx', '-o', path])
