@@ -89,6 +89,14 @@ test.each<[string, [number, number], [number, number], string]>([
   )
 })
 
+test.each([
+  ['# ¦a\n\nb\n\n- ¦c\n  - d', '- ¦c\n  - d'],
+  ['# ¦a\n\nb\n\n## ¦c', '## ¦c'],
+  ['# ¦a\n\nb¦c', '# ¦c'],
+])('only whole lines take the marks of a heading along: %j', (before, after) => {
+  expect(cut(before)).toBe(after)
+})
+
 test('cells between two cells of a table are emptied, and all of a document leaves one paragraph', () => {
   expect(normalize(cut('| a¦b | x |\n| --- | --- |\n| c¦d | y |'))).toBe('| a¦d | |\n| --- | --- |\n| | y |')
   expect(cut('- ¦a\n\n| b | c¦ |\n| --- | --- |')).toBe('¦')

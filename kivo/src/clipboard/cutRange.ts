@@ -36,7 +36,7 @@ const PROSE = new Set<BlockState['name']>(['paragraph', 'atx-heading', 'setext-h
  */
 export function cutRange(records: Records, start: Place, end: Place): Edited {
   if (coversDocument(records, start, end)) return { records: [paragraph()], caret: { at: [0], offset: 0 } }
-  const from = behindRule(records, start)
+  const from = startOfCut(records, start, end)
   if (isSamePosition(from.at, end.at)) return cutInOneBlock(records, from, end)
 
   const { at, head } = leftOfStart(records, from, end)
@@ -71,11 +71,22 @@ function coversDocument(records: Records, start: Place, end: Place): boolean {
   )
 }
 
-/** Where the cut really begins: a rule is cut only when the cut begins before it. */
-function behindRule(records: Records, start: Place): Place {
-  const isKept = start.offset > 0 && textRecordAt(records, start.at).name === 'thematic-break'
+/**
+ * Where the cut really begins. A rule is cut only when the cut begins before it. The marks of a heading, which are out of sight,
+ * go with its whole line: otherwise the next text would become the heading.
+ */
+function startOfCut(records: Records, start: Place, end: Place): Place {
+  const { name } = textRecordAt(records, start.at)
+  if (name === 'atx-heading' && isAtStart(records, start) && isAtStart(records, end))
+    return { ...start, offset: 0 }
+  const isKept = start.offset > 0 && name === 'thematic-break'
   const next = isKept ? textAfter(records, start.at) : null
   return next ? { at: next, offset: 0 } : start
+}
+
+function isAtStart(records: Records, { at, offset }: Place): boolean {
+  const { name, text } = textRecordAt(records, at)
+  return offset <= (name === 'atx-heading' ? atxHeadingPrefixLength(text) : 0)
 }
 
 /** Cuts from the language of a code block into its code, or from the start of any text. */

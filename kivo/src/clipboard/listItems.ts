@@ -89,11 +89,11 @@ export function withoutEmptyMark(item: AnyListItemState): Records {
   return [...list.children.slice(0, -1), others.length > 0 ? withMore(last, others) : last]
 }
 
-/** Blocks without the empty item that stands for the end of the line above it, where no text follows that would need it. */
-export function withoutLineEnd(blocks: Records): Records {
-  const list = blocks.at(-1)
+/** Blocks without the empty item at an edge, which stands for the line end beside it, where no text is there to need it. */
+export function withoutLineEnd(blocks: Records, edge: 0 | -1 = -1): Records {
+  const list = blocks.at(edge)
   if (!list || !isAnyListState(list) || list.children.length < 2) return blocks
-  const [text, ...others] = list.children.at(-1)?.children ?? []
+  const [text, ...others] = list.children.at(edge)?.children ?? []
   const isEmpty = text?.name === 'paragraph' && !text.text && others.length === 0
-  return isEmpty ? blocks.with(-1, withChildren(list, list.children.slice(0, -1))) : blocks
+  return isEmpty ? blocks.with(edge, withChildren(list, list.children.toSpliced(edge, 1))) : blocks
 }

@@ -24,10 +24,14 @@ describe('pasted text', () => {
     ['link definitions behind a text', '    [x]: y\n    [z]: w', 'ab|', 'ab\n\n[x]: y\n[z]: w|'],
     ['items with their end', '- a\n- b\n- \n', '- z\n- |c', '- z\n- a\n- b\n- |c'],
     ['items with their start', '- \n- a\n', '- z|\n- c', '- z\n- a|\n- c'],
+    ['tasks with their start', '- [ ] \n- [x] a\n', '- [ ] z|', '- [ ] z\n- [x] a|'],
+    ['items with their start behind a title', '- \n- a\n- b\n', '# z|', '# z\n\n- a\n- b|'],
     ['whole items above another', '- x\n- y\n', '- |a\n  - b\n- c', '- x\n- y\n- |a\n  - b\n- c'],
     ['an item with the line feed before it', '\n- x', '- a|\n  - b', '- a\n  - b\n- x|'],
+    ['a whole item above one that begins with a format', '- x\n', '- **|a**', '- x\n- |**a**'],
     ['whole items above a text', '- x\n- y\n', '|a', '- x\n- y\n\n|a'],
     ['a whole quote above a text', '> x\n>\n> y\n', '|a', '> x\n>\n> y\n\n|a'],
+    ['a quoted paragraph into a list of the quote', '> x\n', '> - |a', '> - x\n>\n>   |a'],
     ['tasks among other items', '- [ ] x\n- [x] y\n', '- a\n- |b', '- a\n- [ ] x\n- [x] y\n- |b'],
     ['code into code', '- x\n\n- y', '```\na|b\n```', '```\na- x\n\n- y|b\n```'],
     ['into a language', 'js \nlet', '```|\na\n```', '```js |\na\n```'],
@@ -144,6 +148,10 @@ test.each([
   ['1. one\n2. two\n3. three\n4. four\n', '1. two\n2. one\n3. three\n4. four\n'],
   ['1. one\n1. two\n1. three\n', '1. two\n1. one\n1. three\n'],
   ['- one\n- two\n    - a\n- three\n', '- two\n    - a\n- one\n- three\n'],
+  [
+    '> a\n>\n> - one\n> - two\n>\n>   b\n>\n> - three\n',
+    '> a\n>\n> - two\n>\n>   b\n>\n> - one\n>\n> - three\n',
+  ],
 ])('an item that is moved to the top changes no other line of the file: %j', (markdown, moved) => {
   const kivo = openEditor(markdown)
   const [anchor, focus] = ['two', 'three'].map((text) => ({
@@ -183,7 +191,7 @@ describe('pasted into a table', () => {
       '| a¦ | b | c |\n| --- | --- | --- |\n| d | e | f |',
       '| x   | b   | y¦  |\n| --- | --- | --- |\n| d   | e   | f   |',
     ],
-    ['cells', CELLS, '| a¦ |\n| --- |', '| x   | y   |\n| --- | --- |\n| z   | w¦  |'],
+    ['copied cells', `${CELLS}\n`, '| ¦a |\n| --- |', '| x   | y   |\n| --- | --- |\n| z   | w¦  |'],
   ])('%s', async (_, offered, before, after) => {
     expect(await paste(offered, before)).toBe(after)
   })

@@ -183,37 +183,42 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   const records = kivo.editor.transactions.candidateState
   const { at } = placeOf({ path: contentPath(block), offset: start })
   const options = optionsAt(kivo, at, start)
-  const around = { head: block.text.slice(block.firstPlace, start), tail: block.text.slice(end) }
+  if (block instanceof TableCellContent) {
+    insertInCell(range, markdown, pastedBlocks(markdown, data, options), data)
+    return
+  }
+  // Between the marks of a format and its first word, nothing stands before the caret.
+  const { head, tail } = block.textAround({ start, end })
+  const around = { head: head.slice(block.firstPlace), tail }
   let arrived: Records = []
   const read = withEdges(markdown, around, (source) => {
     arrived = pastedBlocks(source, data, options)
     return arrived
   })
-  const isInLine = around.head !== '' || around.tail !== '' || block instanceof TableCellContent
-  const words = data.html && isInLine ? asWords(read) : null
-  const blocks = words ? [paragraph(words)] : read
-  const [first] = blocks
-  if (!(block instanceof TableCellContent)) {
-    const fitted = withWholeFormats(range, blocks)
-    const host =
-      fitted.text === block.text
-        ? records
-        : replaceAt(records, at, [withText(textRecordAt(records, at), fitted.text)])
-    kivo.editor.jsonState.noteArrivals(arrived)
-    applyEdit(kivo, records, pasteBlocks(host, { at, ...fitted }, fitted.blocks))
-    // The text behind the caret may begin with empty lines, which part it from what stands before them now.
-    const { activeContentBlock: end } = kivo.editor
-    if (end instanceof Format) divideAtGaps(end)
-  } else if (blocks.length === 1 && first?.name === 'table') {
-    pasteCells(block, first)
-  } else {
-    const text = markdown.replace(/^\s*\n|(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/g, '')
-    // A cell is one line, in which fences would be read as marks of a word.
-    const written = text.replace(/^(`{3,}).*\n([\s\S]*?)\n\1$/gm, (_, _fence, code: string) =>
-      codeInText(code),
-    )
-    insertText(range, words ?? written)
+  const words = data.html && (around.head || around.tail) ? asWords(read) : null
+  const fitted = withWholeFormats(range, words ? [paragraph(words)] : read)
+  const host =
+    fitted.text === block.text
+      ? records
+      : replaceAt(records, at, [withText(textRecordAt(records, at), fitted.text)])
+  kivo.editor.jsonState.noteArrivals(arrived)
+  applyEdit(kivo, records, pasteBlocks(host, { at, ...fitted }, fitted.blocks))
+  // The text behind the caret may begin with empty lines, which part it from what stands before them now.
+  const { activeContentBlock } = kivo.editor
+  if (activeContentBlock instanceof Format) divideAtGaps(activeContentBlock)
+}
+
+/** Cells fill those from the caret on. Everything else becomes a text of the one cell. */
+function insertInCell(range: TextRange, markdown: string, blocks: Records, data: PasteData): void {
+  const [first, ...others] = blocks
+  if (first?.name === 'table' && others.length === 0) {
+    pasteCells(range.block, first)
+    return
   }
+  const text = markdown.replace(/^\s*\n|(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/g, '')
+  // A cell is one line, in which fences would be read as marks of a word.
+  const written = text.replace(/^(`{3,}).*\n([\s\S]*?)\n\1$/gm, (_, _fence, code: string) => codeInText(code))
+  insertText(range, (data.html && asWords(blocks)) || written)
 }
 
 /** How blocks are read that are pasted at a place: some stand at the top level only, or at the start of the document. */

@@ -40,13 +40,15 @@ export function pasteBlocks(records: Records, target: Target, pasted: Records): 
   const host = hostAt(records, target)
   if (host.record.name === 'thematic-break') return pasteAroundRule(records, target, pasted)
   const blocks = withoutQuote(records, at, pasted)
-  return pasteItems(records, at, host, blocks) ?? pasteBelow(records, at, host, blocks)
+  const lines = host.head ? withoutLineEnd(blocks, 0) : blocks
+  return pasteItems(records, at, host, blocks) ?? pasteBelow(records, at, host, lines)
 }
 
-/** Paragraphs of a quote, copied with it, are added to the quote in which the caret is. */
+/** What a quote holds, copied with it, is added to the quote in which the caret is. */
 function withoutQuote(records: Records, at: Position, pasted: Records): Records {
   const [block, ...others] = pasted.filter((record) => !isBlankParagraph(record))
-  const isQuoted = others.length === 0 && isQuote(block) && isQuote(recordAt(records, at.slice(0, -1)))
+  const isInQuote = at.some((_, depth) => isQuote(recordAt(records, at.slice(0, depth))))
+  const isQuoted = others.length === 0 && isQuote(block) && isInQuote
   return isQuoted ? pasted.flatMap((record) => (isQuote(record) ? childrenOf(record) : record)) : pasted
 }
 

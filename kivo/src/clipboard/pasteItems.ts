@@ -50,7 +50,9 @@ export function pasteItems(records: Records, at: Position, host: Host, pasted: R
   const [place = 0, index = 0] = [at.at(-1), at.at(-2)]
   const below = item.children.slice(place + 1)
   const stays = head !== '' && !tail
-  const joins = head !== '' && !isBelowLine && first.name === 'list-item' && opening.name === 'paragraph'
+  // A task that goes on with a text would lose its box, unless it only stands for the end of the line above.
+  const canJoin = opening.name === 'paragraph' && (first.name === 'list-item' || !opening.text)
+  const joins = head !== '' && !isBelowLine && canJoin
   const line = withText(record, head + (joins ? opening.text : ''))
   const before = withChildren(item, [
     ...item.children.slice(0, place),

@@ -18,17 +18,22 @@ import {
  * around them, so lists stay lists and quotes stay quotes; only a table is never torn apart.
  */
 export function sliceRange(records: Records, start: Place, end: Place): Records {
-  const [item, inner] = [2, 3].map((depth) => recordAt(records, start.at.slice(0, depth)))
-  const isInOne = isSamePosition(start.at.slice(0, 3), end.at.slice(0, 3))
-  // The items of an inner list keep its marks.
-  if (isItem(item) && inner && isAnyListState(inner) && isInOne)
-    return sliceRange(item.children, inside(inside(start)), inside(inside(end)))
   const slice = sliceList(records, start, end)
-  const [alert] = slice
+  const [block] = slice
+  if (!block || start.at[0] !== end.at[0] || records.includes(block)) return slice
+  // The items of an inner list keep its marks, without what is around them.
+  const depth = start.at.findLastIndex((_, last) => {
+    const at = start.at.slice(0, last + 1)
+    const list = recordAt(records, at)
+    return list && isAnyListState(list) && isSamePosition(at, end.at.slice(0, last + 1))
+  })
+  if (depth > 0) {
+    const around = recordAt(records, start.at.slice(0, depth))
+    const [from, to] = [start, end].map((place) => ({ ...place, at: place.at.slice(depth) }))
+    return sliceList(around ? childrenOf(around) : [], from ?? null, to ?? null)
+  }
   // Some paragraphs of an alert are no alert.
-  const isPartOfAlert =
-    start.at[0] === end.at[0] && alert?.name === 'github-alert' && !records.includes(alert)
-  return isPartOfAlert ? alert.children : slice
+  return block.name === 'github-alert' ? block.children : slice
 }
 
 /** The blank lines for a selection that begins at the end of a paragraph, or ends at the start of a block. */
@@ -57,18 +62,23 @@ function sliceContainer(record: Records[number], start: Place | null, end: Place
     return [record]
   if (after.length === 0) return []
   const left = withChildren(record, isAnyListState(record) ? withEdgeItems(before, after, start, end) : after)
-  return isItem(left) ? withoutEmptyMark(left) : [left]
+  if (!isItem(left)) return [left]
+  const items = withoutEmptyMark(left)
+  // When a selection begins at the end of an item's text, that line end is selected, too.
+  return start?.at.length === 1 && items[0] !== left ? [emptied(left), ...items] : items
 }
 
-/** An item of which only the line's start or end is selected stays, empty: it keeps what is pasted apart from its text. */
+/** An item of which only a line's start or end is selected stays, empty: it keeps what is pasted apart from its text. */
 function withEdgeItems(items: Records, sliced: Records, start: Place | null, end: Place | null): Records {
-  const emptied = (place: Place | null, from: Place | null, to: Place | null): Records => {
-    const item = place?.at.length === 2 ? items[place.at[0] ?? 0] : undefined
-    if (!item || sliceContainer(item, from && inside(from), to && inside(to)).length > 0) return []
-    return [withChildren(item, [paragraph()])]
+  const edgeItem = (place: Place | null, from: Place | null, to: Place | null): Records => {
+    const item = place && items[place.at[0] ?? 0]
+    const isLeftOut = item && sliceContainer(item, from && inside(from), to && inside(to)).length === 0
+    return isLeftOut ? [emptied(item)] : []
   }
-  return [...emptied(start, start, null), ...sliced, ...emptied(end, null, end)]
+  return [...edgeItem(start, start, null), ...sliced, ...edgeItem(end, null, end)]
 }
+
+const emptied = (item: Records[number]): Records[number] => withChildren(item, [paragraph()])
 
 const inside = (place: Place): Place => ({ ...place, at: place.at.slice(1) })
 
