@@ -8,7 +8,7 @@ type Records = readonly BlockState[]
 /** A record or a list. */
 type Holder = Record<Key, unknown>
 
-/** What is to become of a value: `operation` says it from the index `from` on. */
+/** Changes a value as `operation` says from the index `from` on. */
 type Change = (value: unknown, operation: JSONOpList, from: number) => unknown
 
 /**

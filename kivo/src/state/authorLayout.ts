@@ -15,7 +15,7 @@ export interface LinePair {
   readonly author: string
 }
 
-/** Lines around a new one that are looked at. */
+/** How many lines on either side of a new one are searched for the author's layout. */
 const REACH = 100
 
 const START = /^([ \t>]*)(?:([-+*]|\d{1,9}[.)])([ \t]*\n[ \t>]*|[ \t]+|$))?(.*)$/s
@@ -25,11 +25,14 @@ export function startOf(line: string): Start {
   return { margin, marker, gap, rest }
 }
 
-/** What a line below an item begins with when it belongs to that. */
+/** The margin of the lines that belong to an item: below "10. a", that is four blanks. */
 export const marginBelow = ({ margin, marker, gap }: Start): string =>
   margin + (gap === '\t' && marker.length < 4 ? gap : ' '.repeat(indentationWidth(marker + gap)))
 
-/** The margin of a line in an item that is written in another way now. Some lines stand further out than their item. */
+/**
+ * The margin of a line whose item began with `before` and begins with `after` now: when "- a" becomes "10. a", two blanks
+ * become four. A line that stands further out than its item holds its place.
+ */
 export function marginWithItem(margin: string, before: string, after: string): string {
   const [was, is] = [startOf(before), startOf(after)]
   const old = marginBelow(was)
@@ -39,8 +42,8 @@ export function marginWithItem(margin: string, before: string, after: string): s
 }
 
 /**
- * Where an item and the blocks in it begin when its author sets them in by `step`: further than to the text of the item around
- * them, but not as far as code.
+ * The margin of what an item holds when its author sets that in by `step`. Undefined where the step does not reach as far as
+ * the item's text, or so far that code would begin.
  */
 export function marginByStep(item: string, step: string): string | undefined {
   const start = startOf(item)
@@ -53,7 +56,10 @@ export const isRow = (line: string): boolean => /^[ \t>]*(?:(?:[-+*]|\d{1,9}[.)]
 
 export const cellsOf = (row: string): string[] => row.split(/(?<!\\)\|/)
 
-/** The cells of a row that the engine has written, without those beyond the pipes that the author leaves out at the ends. */
+/**
+ * The cells of a row that the engine has written. Where the author's form of the row has no pipe at an end, the empty cell
+ * beyond that pipe is left out.
+ */
 export const cellsAs = (author: string, row: string): string[] =>
   cellsOf(row).slice(author.startsWith('|') ? 0 : 1, /(?<!\\)\|[ \t]*$/.test(author) ? undefined : -1)
 
@@ -67,15 +73,15 @@ export function rowAs(author: string, cells: readonly string[]): string {
 
 /** How an author lays out lines, as the ones near a place show. */
 export class AuthorLayout {
-  /** `lines` lacks those that the author has written in another way. */
+  /** `lines` is undefined at lines for which the author has none. */
   constructor(
     private readonly lines: readonly (LinePair | undefined)[],
     private readonly hasEqualNumbers: boolean,
   ) {}
 
   /**
-   * What a line that the engine sets in by `margin` begins with. `goesOn` when no blank line stands above it. `newLevel` is for
-   * one further in than all others.
+   * What the author would begin a line with that the engine sets in by `margin`. `goesOn` says that no blank line stands
+   * above it, and `newLevel` gives the margin of a level that no line near it has.
    */
   marginNear(
     index: number,
@@ -89,24 +95,24 @@ export class AuthorLayout {
       const isOutside = indentationWidth(author.margin) < indentationWidth(engine.margin)
       if (engine.margin === margin && (!isOutside || (goesOn && !marker))) {
         if (engine.marker || !marker) return author.margin
-        // Some set the lists in an item in further than its text.
+        // Some authors set the lists in an item in further than its text.
         besideText ??= author.margin
       }
       const isByTabs = marker !== '' && /^\t+$/.test(author.margin)
       if (engine.marker && marginBelow(engine) === margin)
         inItem ??= isByTabs ? `${author.margin}\t` : marginBelow(author)
-      // A text goes on below its start, perhaps further in, wherever the items of other lists stand.
+      // The second line of an item's text follows the first one, and not the items of other lists.
       if (goesOn && !marker && engine.marker && margin.startsWith(marginBelow(engine))) break
     }
     return besideText ?? (marker || !goesOn ? newLevel() : undefined) ?? inItem
   }
 
-  /** The marker of an item, with the blanks by which its text stands below that of the others. */
+  /** The marker of an item and the blanks behind it, by which its text begins in the same column as its neighbours'. */
   markerNear(index: number, { margin, marker, gap }: Start): string {
     if (!marker || !gap) return marker + gap
     const items = [...this.startsNear(index)].filter(([engine, author]) => engine.marker && author.gap)
     const own = items.filter(([engine]) => engine.margin === margin).map(([, author]) => author)
-    // Some number all items alike, so that a new one changes no other.
+    // Some authors give all items the same number, so that a new item changes no other line.
     const isAlike = this.hasEqualNumbers && /^\d/.test(marker)
     const written = (isAlike && own.find((author) => /^\d/.test(author.marker))?.marker) || marker
     const near = own.find((author) => author.marker.length === written.length) ?? own[0] ?? items[0]?.[1]
@@ -130,7 +136,7 @@ export class AuthorLayout {
     )
   }
 
-  /** First the lines above. */
+  /** How the lines near a place begin: first those above it, from the nearest on. */
   private *startsNear(index: number): Generator<readonly [engine: Start, author: Start]> {
     const above = this.lines.slice(Math.max(0, index - REACH), index + 1).reverse()
     for (const pair of [...above, ...this.lines.slice(index + 1, index + REACH)])

@@ -47,12 +47,15 @@ interface LineToWrite {
 
 /** How an author writes lists. */
 interface ListHabits {
-  /** By how much is set in what items hold; empty where their markers decide, and undefined where that is not known. */
+  /**
+   * The blanks by which the author sets in what an item holds. Empty where that depends on the marker's width, and undefined
+   * where no list shows it.
+   */
   readonly levelStep: string | undefined
   readonly hasEqualNumbers: boolean
 }
 
-/** A marker above its text sets off what else the item holds as one beside it does. */
+/** The first line of an item. Where its marker stands on a line above the text, the two are joined. */
 function withTextBesideMarker(line: string): string {
   const { margin, marker, gap, rest } = startOf(line)
   return gap.includes('\n') ? `${margin}${marker} ${rest}` : line
@@ -62,16 +65,19 @@ const pairOf = (engine: string | undefined, author: string | undefined): LinePai
   engine === undefined || author === undefined ? undefined : { engine, author: withTextBesideMarker(author) }
 
 /**
- * What stays of an author's layout: all, all but the blank lines around what has become another block, the lines only, or
- * those that were not edited.
+ * How much of the author's layout an edited text keeps, from most to least: all of it; all but the blank lines around what
+ * has become another kind of block; all but the blank lines; only the lines that were not edited.
  */
 const KEPT_LAYOUTS = ['all', 'elsewhere', 'lines', 'unedited'] as const
 export type KeptLayout = (typeof KEPT_LAYOUTS)[number]
 
-/** A text in lines, of which there are as many in every layout. */
+/** Writes an edited text line by line. The number of lines is the same for every layout. */
 type Draft = (kept: KeptLayout) => readonly string[]
 
-/** The first of the drafts that can be right, in the author's layout: where one edit cannot keep that, the others do. */
+/**
+ * The edited text with as much of the author's layout as it can have and still be right. It starts from the first draft that
+ * is right as a whole, and takes over single lines from those that keep more.
+ */
 export function withMostLayout(
   drafts: readonly Draft[],
   mostAttempts: number,
@@ -91,7 +97,7 @@ export function withMostLayout(
   return null
 }
 
-/** Takes over those of the `wanted` lines with which the text stays right. With all of them it is not. */
+/** Takes over those of the `wanted` lines with which the text stays right. It is known that it would not with all of them. */
 function withLinesOf(
   wanted: readonly string[],
   lines: readonly string[],
@@ -112,16 +118,16 @@ function withLinesOf(
 }
 
 /**
- * Takes over into an author's text what was edited, line by line. `before` is what the author's text is in the engine's
- * writing, `after` what the edit has made of that.
+ * Carries an edit over into an author's text, line by line. `before` is how the engine writes the author's text, and `after`
+ * how it writes the edited one.
  */
 export class EditedLines {
   private readonly rows: readonly string[]
   private readonly before: readonly Line[]
-  /** How many of them are the author's own. */
+  /** How many of these lines are the author's own. Those of the guests follow. */
   private readonly ownCount: number
   private readonly after: readonly Line[]
-  /** The author's line for each of those before the edit. */
+  /** The author's form of each line in `before`. */
   private readonly authorOf: readonly (Line | undefined)[]
   private readonly matches: readonly (Match | null)[]
   private readonly layout: AuthorLayout
@@ -130,7 +136,7 @@ export class EditedLines {
   private fences: readonly (number | undefined)[] | undefined
   private isTextNew: boolean | undefined
 
-  /** `guests` are texts from elsewhere, of which the edit has put lines among these. */
+  /** `guests` are texts from elsewhere, of which the edit has pasted lines. */
   constructor(
     author: string,
     before: string,
@@ -160,7 +166,7 @@ export class EditedLines {
     this.matches = withMovedLines(withGuests, this.before, this.after, 0)
   }
 
-  /** The text in lines, each with what stands between it and the one above. There are as many in every layout. */
+  /** The edited text line by line, each with the blank lines above it. */
   linesWith(kept: KeptLayout): string[] {
     const result: string[] = []
     const texts: string[] = []
@@ -193,7 +199,9 @@ export class EditedLines {
   private textOf({ index, line, own, kept, code, texts }: LineToWrite): string {
     const match = this.matches[index]
     const isKept = match?.isSame && !(kept === 'unedited' && this.hasLostText(index))
-    if (isKept && own) return this.withItem(index, match, own, texts)
+    // Code that comes to stand beside the marker of its item moves with its fence.
+    const isFenceKept = !code || this.beginsAsBefore(this.fences?.[index])
+    if (isKept && own && isFenceKept) return this.withItem(index, match, own, texts)
     if (kept === 'unedited') {
       const item = this.itemAround(index, texts)?.is
       const { margin, marker } = startOf(line.text)
@@ -201,14 +209,23 @@ export class EditedLines {
       if (level !== undefined) return level + line.text.slice(margin.length)
       return item ? marginWithItem(line.text, item.engine, item.author) : line.text
     }
-    // Blanks and signs that a line of code begins with are its own, and say nothing of lists.
-    if (code && !(own && match && hasSameStart(line.text, this.before[match.index]?.text)))
+    // A line of code may begin like an item, but is none.
+    if (code && !(own && isFenceKept && this.beginsAsBefore(index)))
       return marginWithItem(line.text, code.engine, code.author)
     const margin = this.marginOf(index, line, own, texts)
     return margin + (match && own ? this.changed(line, match, own) : this.added(line, index))
   }
 
-  /** Whether a line that went on with a text from further out stands below another one now, which may be none. */
+  /** Whether a line has the margin and the marker that it had. */
+  private beginsAsBefore(index = -1): boolean {
+    const before = this.before[this.matches[index]?.index ?? -1]
+    return before !== undefined && hasSameStart(this.after[index]?.text ?? '', before.text)
+  }
+
+  /**
+   * Whether a line that stands further out than its item has lost the text above it. Only as its next line did it belong to
+   * the item.
+   */
   private hasLostText(index: number): boolean {
     const place = this.matches[index]?.index ?? 0
     const [engine, author] = [this.before[place], this.authorOf[place]].map((line) =>
@@ -218,7 +235,7 @@ export class EditedLines {
     return !isBelowSame && (author ?? 0) < (engine ?? 0)
   }
 
-  /** A line that has not changed, set in as the item is in which it stands now. */
+  /** A line that has not changed itself, with the margin that its item gives it now. */
   private withItem(index: number, match: Match, { text }: Line, texts: readonly string[]): string {
     const was = this.authorOf[this.itemsIn.before[match.index] ?? -1]?.text
     const is = texts[this.itemsIn.after[index] ?? -1]
@@ -230,7 +247,10 @@ export class EditedLines {
     )
   }
 
-  /** The margin of a line that has come from the item `was` to `is`, by the columns that the author gives each level. */
+  /**
+   * The margin of a line whose item began with `was` and begins with `is` now, by the columns that the author gives each
+   * level.
+   */
   private marginMoved(margin: string, was: string, is: string): string {
     const { levelStep = '' } = this.habits
     const below = marginBelow(startOf(was))
@@ -256,12 +276,12 @@ export class EditedLines {
     const isSameKind = (was.marker === '') === (is.marker === '')
     if (own && !match?.isMoved && isSameKind && was.margin === is.margin) return authors.margin
     const item = this.itemAround(index, texts)
-    // Up to code, a text may begin further in than the margin.
+    // A text may begin up to three columns further in than the margin: four would make code of it.
     const isText = own && !item && !is.marker && is.rest === was.rest && is.margin === ''
     if (isText && indentationWidth(authors.margin) < CODE_INDENT) return authors.margin
     const moved = match?.isMoved ? this.marginInItem(match, item?.is) : undefined
     const goesOn = above.length === 0
-    // Texts go on as they did, while items and other blocks stand where those of the list do.
+    // The next line of a text stays below the first one, while items and other blocks stand where those of the list do.
     if (moved !== undefined && goesOn && !is.marker) return moved
     // The item has got another place, or a wider marker.
     const wasAround = match?.isMoved ? undefined : item?.was
@@ -279,13 +299,13 @@ export class EditedLines {
     return near ?? (item ? marginWithItem(is.margin, item.is.engine, item.is.author) : is.margin)
   }
 
-  /** Where a line that has moved with its item stands in that now. */
+  /** The margin of a line that has moved together with its item. */
   private marginInItem({ index }: Match, item: LinePair | undefined): string | undefined {
     const [own, was] = [this.authorOf[index], this.authorOf[this.itemsIn.before[index] ?? -1]]
     return own && was && item && marginWithItem(startOf(own.text).margin, was.text, item.author)
   }
 
-  /** Where what an item holds begins by the columns that its author gives each level. */
+  /** The margin of what an item holds, where the author gives each level the same number of columns. */
   private marginOfLevel(margin: string, item: LinePair | undefined): string | undefined {
     const isInItem = item && marginBelow(startOf(item.engine)) === margin
     return isInItem && this.habits.levelStep ? marginByStep(item.author, this.habits.levelStep) : undefined
@@ -294,7 +314,7 @@ export class EditedLines {
   /** What stands between a line and the one above it. */
   private above({ index, line, own, kept, code, texts }: LineToWrite): readonly string[] {
     const { text, above } = line
-    // In code they have blanks, and in a quote its marks.
+    // In code, blank lines may hold blanks, and in a quote they hold its marks.
     const isBlank = above.every((row) => row === '')
     const around = isBlank ? undefined : (code ?? this.itemAround(index, texts)?.is)
     const written = around ? above.map((row) => marginWithItem(row, around.engine, around.author)) : above
@@ -308,22 +328,30 @@ export class EditedLines {
     // Text needs a blank line where an item needs none.
     const isSameKind = before && isItem(text) === isItem(before.text)
     const previousOwn = previous && this.authorOf[previous.index]
-    if (match && own && isSameKind && isElsewhere && isEqualJson(above, before.above))
-      return wasRightAbove && previousOwn ? this.rows.slice(previousOwn.end, own.row) : own.above
+    const place = previous && previous.index + 1 < this.ownCount ? previous.index + 1 : -1
+    const [below, ownBelow] = [this.before[place], this.authorOf[place]]
+    const belowPrevious = previousOwn && ownBelow && this.rows.slice(previousOwn.end, ownBelow.row)
+    if (match && own && isSameKind && isElsewhere && isEqualJson(above, before.above)) {
+      if (wasRightAbove && previousOwn) return this.rows.slice(previousOwn.end, own.row)
+      // What stood between them is gone: of the blank lines on both sides of it, some may be needed.
+      const isLonger = belowPrevious && !previous?.isMoved && belowPrevious.length > own.above.length
+      return isLonger ? belowPrevious : own.above
+    }
     if (code || kept !== 'all' || above.length === 0) return written
     if (own && previousOwn && wasRightAbove && match.isMoved) return this.rows.slice(previousOwn.end, own.row)
     // A line that has come in the place of another is set off as that was.
-    const place = previous && previous.index + 1 < this.ownCount ? previous.index + 1 : -1
-    const [below, ownBelow] = [this.before[place], this.authorOf[place]]
-    if (below && ownBelow && previousOwn && hasSameKind(text, below.text) && isEqualJson(above, below.above))
-      return this.rows.slice(previousOwn.end, ownBelow.row)
+    if (below && belowPrevious && hasSameKind(text, below.text) && isEqualJson(above, below.above))
+      return belowPrevious
     if (!match || match.isMoved) return this.aboveItemNear(index, text) ?? above
     // Of the first line it is not known how its author would set it off.
     const isKnown = match.index > 0 && this.hasNewText && this.isInList(index)
     return own && (own.above.length > 0 || isKnown) ? own.above : above
   }
 
-  /** Whether an item holds a text that it did not. That makes a list loose, also without blank lines between its items. */
+  /**
+   * Whether an item has got another paragraph. The blank line above that makes the list loose, so that its items need none
+   * between them.
+   */
   private get hasNewText(): boolean {
     this.isTextNew ??= this.after.some(({ text, above }, index) => {
       const before = this.before[this.matches[index]?.index ?? -1]
@@ -336,7 +364,10 @@ export class EditedLines {
     return isItem(this.after[index]?.text ?? '') || this.itemsIn.after[index] !== undefined
   }
 
-  /** Where only texts in some items have blank lines, the engine sets off the items, too. */
+  /**
+   * The blank lines that the author leaves above the items near a new one. The engine would write one above each item of a
+   * loose list, even if only a paragraph in one of them has it.
+   */
   private aboveItemNear(index: number, text: string): readonly string[] | undefined {
     const { margin, marker } = startOf(text)
     const place = this.placeAbove(index)
@@ -349,13 +380,13 @@ export class EditedLines {
     return undefined
   }
 
-  /** Whether a line cannot have become another kind of block, which is set off in another way. */
+  /** Whether a line begins with the same character as before, and so still begins the same kind of block. */
   private beginsAlike(index: number): boolean {
     const before = this.before[this.matches[index]?.index ?? -1]
     return before?.text.trimStart()[0] === this.after[index]?.text.trimStart()[0]
   }
 
-  /** Without the margin, as `added` is. */
+  /** The author's form of an edited line, without its margin. */
   private changed({ text }: Line, { index }: Match, own: Line): string {
     const before = this.before[index]?.text ?? ''
     const [was, is, authors] = [startOf(before), startOf(text), startOf(own.text)]
@@ -363,7 +394,7 @@ export class EditedLines {
     // A new column changes every row, and with them the padding of all.
     const isWhole = !isRow(text) || (this.hasEnginesTables && cellsOf(text).length !== cellsOf(before).length)
     if (own.text === before && isSameMarker && isWhole) return is.marker + is.gap + is.rest
-    // Nothing sets off the marker of an item that was empty.
+    // An item that was empty has no blanks behind its marker that could be kept.
     const isKept = isSameMarker && (authors.gap !== '' || !is.rest)
     const near = isKept ? authors.marker + authors.gap : this.layout.markerNear(index, is)
     const marker = is.marker && authors.gap.includes('\n') ? near.trimEnd() + authors.gap : near
@@ -378,12 +409,12 @@ export class EditedLines {
     return this.layout.markerNear(place, start) + rest
   }
 
-  /** Where the line above a new one stood. */
+  /** The former place of the nearest line above that has not moved. */
   private placeAbove(index: number): number {
     return this.matches.slice(0, index).findLast((match) => match && !match.isMoved)?.index ?? 0
   }
 
-  /** The first line of the fenced code around another one. */
+  /** The fence that opens the code in which a line stands. */
   private codeAround(index: number, texts: readonly string[]): LinePair | undefined {
     this.fences ??= fencesAround(this.after)
     const first = this.fences[index] ?? -1
@@ -395,7 +426,9 @@ export class EditedLines {
     return this.items
   }
 
-  /** The first line of the item around another one, and what it was if that stood in it before. */
+  /**
+   * The first line of the item that a line belongs to, as it `is` and, if the line belonged to this item before, as it `was`.
+   */
   private itemAround(
     index: number,
     texts: readonly string[],
@@ -408,7 +441,7 @@ export class EditedLines {
   }
 }
 
-function hasSameStart(line: string, other = ''): boolean {
+function hasSameStart(line: string, other: string): boolean {
   const [{ rest }, { rest: otherRest }] = [startOf(line), startOf(other)]
   return line.slice(0, line.length - rest.length) === other.slice(0, other.length - otherRest.length)
 }
@@ -439,7 +472,7 @@ function withEdit(own: string, before: string, after: string): string {
   return result + own.slice(place)
 }
 
-/** How far a text goes in which there may be other blanks. */
+/** Where `text`, which begins at `start`, ends in `own`, which may have more or fewer blanks. */
 function endOfSame(own: string, start: number, text: string): number {
   let place = start
   for (const character of text) {
@@ -453,7 +486,7 @@ function endOfSame(own: string, start: number, text: string): number {
   return Math.min(place, own.length)
 }
 
-/** An edited row: the blanks at the end of a cell become as many less as its text is longer. */
+/** A row with its cells edited. A text that gets longer takes the place of blanks behind it, so that the columns stay. */
 function withEditedCells(own: string, before: string, after: string): string {
   const [old, is] = [cellsAs(own, before), cellsAs(own, after)]
   const cells = cellsOf(own)

@@ -50,6 +50,12 @@ test('blank lines at the end of a document stay there alone', () => {
 test.each([
   ['an item becomes text of the one above', '* a\n* b\n\n    * c\n* d', '* c\n* d', '* c\n\n    d'],
   ['an item goes below the one above', '- a\n    - b\n- c\n- d', '- c\n- d', '- c\n    - d'],
+  [
+    'an item begins with its code',
+    '- a\n\n    ```\n    b\n    ```\n- c\n\n    d',
+    'a\n\n    ```\n    b\n    ```',
+    '```\n  b\n  ```',
+  ],
 ])('a list stays indented as its author does when %s', (_, markdown, before, after) => {
   const edited = markdown.replace(before, after)
   const [old, now] = [markdown, edited].map((text) => open(text).getState()[0])

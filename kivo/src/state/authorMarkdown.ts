@@ -35,7 +35,10 @@ type Records = readonly BlockState[]
 /** In characters. Comparing more of them after each key would be felt: such a block is written in the engine's way. */
 const MOST_COMPARED = 100_000
 
-/** Tight lists that are one now have no blank line between them, and others need more than that to stay two. */
+/**
+ * What may stand between texts that an edit has brought together: a blank line, only a line end, as between tight lists that
+ * are one now, or a comment, without which two lists would become one.
+ */
 const SEPARATORS = ['\n\n', '\n', '\n\n<!-- -->\n\n']
 
 const MAY_BE_OPEN: ReadonlySet<BlockStateName> = new Set(['code-block', 'html-block', 'diagram'])
@@ -48,7 +51,7 @@ interface Run {
   readonly text: Pieces
 }
 
-/** Blocks, and what they were. */
+/** Blocks after an edit, and the texts that they were read from. */
 interface Edited {
   readonly records: Records
   readonly stretches: readonly Pick<Stretch, 'records' | 'text'>[]
@@ -60,7 +63,7 @@ interface Edited {
  */
 export class AuthorMarkdown {
   private readonly segments = new WrittenSegments((state, next) => this.areJoint(state, next))
-  /** By the first of their blocks. */
+  /** What is written already, by the first block of each run. */
   private readonly runs = new WeakMap<BlockState, Run>()
   private readonly ownStyles = new WeakMap<Stretch, boolean>()
   private readonly openStretches = new WeakMap<Stretch, boolean>()
@@ -88,7 +91,7 @@ export class AuthorMarkdown {
     return withoutNewFrontMatter(records, end ? [...pieces, end] : pieces)
   }
 
-  /** The text of some blocks for another place. Those of which only a part goes there are new. */
+  /** The text of some blocks for the clipboard, without the blank lines that stand above them in the document. */
   copyOf(records: Records): string {
     if (records.length === 0) return ''
     const above = firstOrigin(records.find((record) => !isUnwritten(record)))?.above ?? ''
@@ -104,7 +107,7 @@ export class AuthorMarkdown {
     )
   }
 
-  /** From now on, new blocks stay as they were written, too: settings are for what is written later. */
+  /** Lets new blocks stay as they are written now: when settings change, that is for what is written later. */
   keepWritten(records: Records): void {
     for (const record of records) {
       const run = this.runs.get(record)
@@ -139,12 +142,12 @@ export class AuthorMarkdown {
     return isRightBelow ? '\n' : '\n\n'
   }
 
-  /** What decides how an indented block is written below: the block above may take it in. */
+  /** The text above a block, where that may take in what is indented below it. So it decides how such a block is written. */
   private endAbove(previous: BlockState | undefined): string {
     return previous && takesIndented(previous) ? (this.ends.get(previous) ?? '') : ''
   }
 
-  /** Whether front matter is known as such with text right below it, which its first key decides. */
+  /** Whether front matter is still read as such with a text right below it. That depends on its first key. */
   private isFrontMatterAbove(state: BlockState, below: string): boolean {
     if (state.name !== 'frontmatter') return false
     const text = this.runs.get(state)?.text.join('')
@@ -191,8 +194,8 @@ export class AuthorMarkdown {
   }
 
   /**
-   * Whether the engine would write the same, also after an edit. Not so tables: an edited row must not change the padding of
-   * the others.
+   * Whether the engine writes a text exactly as its author did, so that it may write the edited one, too. That never holds
+   * for tables: an edited row must not change the padding of the others.
    */
   private isOwnStyle(stretch: Stretch): boolean {
     const known = this.ownStyles.get(stretch)
@@ -204,8 +207,8 @@ export class AuthorMarkdown {
   }
 
   /**
-   * The author's text with what was edited in it, which began with `first`, and what has come with `guests`; null if it does not
-   * read as the edited blocks.
+   * The author's text with the edit carried over into it; null if that is not read as the edited blocks. The texts near
+   * `first` show how the author writes lists, and `guests` are those from which items were pasted.
    */
   private edited(
     groups: readonly Edited[],
@@ -234,7 +237,7 @@ export class AuthorMarkdown {
         return lines.flatMap((part, index) => writtenBehind(index > 0 ? separator : '', part))
       }),
     )
-    // The less there is to compare, the more often it may be.
+    // The shorter the text, the more attempts may be compared.
     const most = Math.max(separators.length, MOST_COMPARED / length)
     const isReadAlike = this.readingAs(all.records)
     const last = all.records.at(-1)
@@ -244,7 +247,7 @@ export class AuthorMarkdown {
     if (written === null) return null
     const authors = all.stretches.map(({ text }) => text)
     const apart = withItemsApart(written, authors)
-    // By that, a list can become loose around another one, which changes less than the level of an item.
+    // The blank line may make a list loose. That matters less than an item which other programs put on another level.
     return apart !== written && this.readingAs(all.records, withLooseAround)(apart) ? apart : written
   }
 
@@ -282,9 +285,9 @@ export class AuthorMarkdown {
     const written = new Map<boolean, string>()
     return (text) => {
       const read = this.read(text, hasFrontMatter)
-      // A text with the same lines is written alike.
+      // Front matter and a text with the same lines would be written alike.
       if (hasFrontMatter && read[0]?.name !== 'frontmatter') return false
-      // Below a list, a block has lost its margin. Numbers written in another way are the same when they are counted.
+      // Items whose author has numbered them in another way are compared as if they were counted.
       const own = compared(read)
       return [false, true].some((isCounted) => {
         const wanted = written.get(isCounted) ?? this.write(edited, isCounted).join('')
@@ -326,12 +329,12 @@ export class AuthorMarkdown {
     return wasReadBelow(previous, state) && this.ends.get(previous) === lastOrigin(previous)?.text
   }
 
-  /** Whether the blocks of a run do not become a part of the one above, which takes in what is indented. */
+  /** Whether a run is still read as its own blocks below the block above, which may take in what is indented. */
   private canStandBelow(previous: BlockState, separator: string, { records, text }: Run): boolean {
     const [first] = records
     if (isIndentedCode(previous)) return !first || !isIndentedCode(first) || isOther(previous, first)
     if (!takesIndented(previous) || !/^[ \t]/.test(text[0] ?? '')) return true
-    // Of a long list, that is some of its items.
+    // Of a long list, only the last items are known here.
     const above = this.endAbove(previous)
     return this.readingAs([...this.read(above), ...records])([above, separator, ...text].join(''))
   }

@@ -32,8 +32,8 @@ export const isBlankParagraph = (state: BlockState | undefined): boolean =>
   state?.name === 'paragraph' && isBlank(state.text)
 
 /**
- * Whether nothing is written of a record: of an empty line, and of indented code without any text. Many programs read that as
- * something else, which a fence would end.
+ * Whether nothing is written of a record. That is so for an empty line and for indented code without any text: only a fence
+ * could show that, and it would end the note or box to which the indentation belongs for other programs.
  */
 export const isUnwritten = (state: BlockState | undefined): boolean =>
   isBlankParagraph(state) ||
@@ -98,7 +98,10 @@ const mergesWith = (previous: BlockState, next: BlockState) =>
   isIndentedCode(next) &&
   (isIndentedCode(previous) || isAnyListState(previous) || previous.name === 'footnote')
 
-/** `state` in the form in which it can stand below `previous`: not by its own indentation in a list that ends there. */
+/**
+ * `state` in the form in which it can stand below `previous`. A list or a footnote would take in indented code, which gets a
+ * fence there, and below a list other blocks lose their indentation.
+ */
 export function writtenBelow(previous: BlockState, state: BlockState): BlockState {
   if (state.name === 'code-block' && mergesWith(previous, state))
     return { ...state, meta: { type: 'fenced', lang: '', fenceChar: '`' } }
@@ -108,7 +111,7 @@ export function writtenBelow(previous: BlockState, state: BlockState): BlockStat
 /** Stands for all texts that mean nothing to their neighbours. */
 const WORD = 'x'
 
-/** A short block with the same first or last line, in all that it stands in. */
+/** A short block that begins, or ends, with the same line as `state`: nothing else matters to its neighbour. */
 function edgeOf(state: BlockState, isFirst: boolean): BlockState {
   if (state.name === 'table') return { ...state, children: state.children.slice(0, 1) }
   if ('children' in state) {
@@ -152,9 +155,12 @@ interface Neighbours {
 /** What is known of a block and the one above it. After each key, all blocks of a list are asked about. */
 const neighboursAbove = new WeakMap<BlockState, Neighbours>()
 
-/** Decides between neighbours what keeps them apart and changes nothing else: a blank line makes a tight list loose. */
+/**
+ * Decides what has to stand between two blocks so that they are read as these two. Within a tight list it avoids blank lines,
+ * which would make that loose.
+ */
 export class BlockBoundaryResolver {
-  /** Whether lines are read alike without the blank one between them. */
+  /** Whether the lines of two blocks are read in the same way without the blank one between them. */
   private readonly known = new Map<string, boolean>()
 
   /** `write` gives the lines of a block as they stand in an item. */

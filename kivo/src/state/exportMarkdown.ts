@@ -71,7 +71,7 @@ const beginsWithDelimiter = (state: BlockState) =>
   'text' in state &&
   /^\s*(?:---|\+\+\+|;;;|\{)[ \t]*(?:\n|$)/.test(state.text)
 
-/** What makes a task of an item that has it as its text, or before that. */
+/** The box at the start of an item's text, which makes a task of the item. */
 const BOX = /^\[[ x]\](?=[ \t\n]|$)/i
 
 /** The first block of a document could be taken for the start of front matter: a blank before it prevents that. */
@@ -82,7 +82,7 @@ export function withoutNewFrontMatter(states: readonly BlockState[], pieces: Pie
     : pieces
 }
 
-/** The same object each time, so that what is known of it is found again. */
+/** Each text has the same form with a box every time, so that what is known of that is found again by its identity. */
 const textsBehindBoxes = new WeakMap<ParagraphState, ParagraphState>()
 
 function behindBox(box: string, paragraph: ParagraphState): ParagraphState {
@@ -122,14 +122,14 @@ const IN_ITEM: Place = { ...unindented(new Margin(false).indented(2)), isInItem:
 const nameOf = ({ margin, isTight, listIndent, isInItem }: Place): string =>
   `${margin.quoteColumn} ${listIndent} ${isTight} ${isInItem} ${margin.text}|`
 
-/** What is written behind a margin, as it stands on a line that begins in another way; null if it is not behind it. */
+/** The text without the margin on its first line, which is to follow a marker; null if it does not begin with the margin. */
 function withoutMargin(pieces: Pieces, { text }: Margin): Pieces | null {
   const [first = ''] = pieces
   if (!first.startsWith(text)) return null
   return text ? [first.slice(text.length), ...pieces.slice(1)] : pieces
 }
 
-/** What has been written, by the settings that decide how. */
+/** What has been written already, by the settings with which it was. */
 const segmentsBySettings = new Map<string, WrittenSegments>()
 
 function segmentsFor(settings: string): WrittenSegments {
@@ -195,7 +195,10 @@ export class ExportMarkdown {
   private readonly areReadAsOne = (previous: AnyListState, next: AnyListState): boolean =>
     wouldMergeAdjacentLists(currentMeta(previous), currentMeta(next)) && !this.areKeptApart(previous, next)
 
-  /** Items and tasks that are counted alike can be of one list. */
+  /**
+   * Whether only a comment keeps two numbered lists apart. Items and tasks may be of one list if they are numbered in the
+   * same way.
+   */
   private areKeptApart(previous: AnyListState, next: AnyListState): boolean {
     if (!this.fancyLists || !('delimiter' in next.meta)) return false
     return previous.name === next.name || markdownListMarker(previous) !== markdownListMarker(next)
@@ -214,7 +217,7 @@ export class ExportMarkdown {
     )
   }
 
-  /** Nothing where the blocks stand on neighbouring lines. */
+  /** What stands between two blocks; nothing where the second begins on the next line. */
   private separator(previous: BlockState, next: BlockState, { margin, isTight }: Place): string {
     const blankLine = `${margin.blankLine}\n`
     if (!isAnyListState(previous) || !isAnyListState(next)) {
@@ -401,7 +404,7 @@ export class ExportMarkdown {
     return isOnMarkerLine ? writtenBehind(start, text) : writtenBehind(`${start.trimEnd()}\n`, body)
   }
 
-  /** How far lists inside an item stand to the right of its other content, which begins at `content`. */
+  /** How far lists inside an item stand to the right of its other content, whose margin is given. */
   private listIndent({ quoteColumn, indent }: Margin, markerWidth: number): number {
     switch (this.indentation) {
       case 'dfm':

@@ -6,9 +6,8 @@ import { fencesAround, itemsAround, type Line, linesOf } from './writtenLines'
 const INNER_BLOCK = /\n[ \t>]*\n[ \t>]*(?: {4}|\t)/
 
 /**
- * Some programs read the lines of a list down to the next blank one as a single block, which stands where the first of them
- * does: an item right below a block of another one would go into that. A blank line above it prevents that, unless its
- * author's texts do without.
+ * Some programs read the lines of a list down to the next blank one as a single block. An item right below a further block of
+ * the item above would become a part of that, so it gets a blank line above it, unless the author's own texts do without.
  */
 export function withItemsApart(text: string, authors: readonly string[]): string {
   const items = itemsTakenIn(text)
@@ -18,7 +17,7 @@ export function withItemsApart(text: string, authors: readonly string[]): string
   return rows.join('\n')
 }
 
-/** The same for a text above an item, which stays as it is. */
+/** The same for a text right above the item `below`, which is not returned. */
 export function withItemApart(text: string, below: string, author: string): string {
   const apart = withItemsApart(`${text}\n${below}`, [`${author}\n${below}`])
   return apart.slice(0, -below.length - 1)

@@ -6,7 +6,7 @@ interface PlacedList {
   readonly list: AnyListState
 }
 
-/** The same object each time, so that what is written of it is known. */
+/** Each list has the same loose form every time, so that what was written of that is found again by its identity. */
 const loosenedLists = new WeakMap<AnyListState, AnyListState>()
 
 /**
@@ -50,7 +50,7 @@ function* runsOfLists(
   if (run.length > 0) yield run
 }
 
-/** The same blocks, where a list is loose when one in its items is. */
+/** The same blocks, but a list that holds a loose one is loose itself. */
 export const withLooseAround = (states: readonly BlockState[]): readonly BlockState[] =>
   states.map((state) => {
     if (!('children' in state)) return state
@@ -63,7 +63,10 @@ export const withLooseAround = (states: readonly BlockState[]): readonly BlockSt
     return { ...own, children } as BlockState
   })
 
-/** The same blocks, where lists of one item are loose: nothing parts that from others, so its author need not show it. */
+/**
+ * The same blocks, but lists of a single item are loose. It makes no difference to them, as there are no items to be parted
+ * by blank lines.
+ */
 export const withLooseItems = (states: readonly BlockState[]): readonly BlockState[] =>
   states.map((state, index) => {
     if (!('children' in state)) return state

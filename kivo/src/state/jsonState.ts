@@ -16,11 +16,11 @@ type Records = readonly BlockState[]
 /** A block that holds more than is stored of it, such as the empty line in which somebody is about to write. */
 export interface WrittenBlock {
   readonly record: BlockState
-  /** What it is read as. */
+  /** The blocks that its Markdown is read as. */
   readonly stored: Records
 }
 
-/** This many blocks that were read or removed since the file was opened are remembered, of so many times. */
+/** How many of the blocks that were read or removed since the file was opened are remembered, and of how many edits. */
 const MOST_REMEMBERED = 200_000
 const MOST_TIMES = 100
 
@@ -40,7 +40,7 @@ export class JSONState implements DocumentState {
   private state: Records = []
   private arrivals: Records = []
   private author: AuthorMarkdown
-  /** For copies, in which the blocks stand beside others than in the document. */
+  /** Writes copies, in which blocks have other neighbours than in the document. */
   private copies: AuthorMarkdown
   private lastPreview: {
     readonly before: Records
@@ -100,7 +100,7 @@ export class JSONState implements DocumentState {
     this.revision++
   }
 
-  /** Null when a block is read as it is. */
+  /** A block with what its Markdown is read as; null when that is the block itself. */
   writtenBlock(record: BlockState): WrittenBlock | null {
     const stored = this.markdownToState(this.getSource([record]))
     return stored.length === 0 || isEqualJson(stored, [record]) ? null : { record, stored }
@@ -116,7 +116,7 @@ export class JSONState implements DocumentState {
     const operation = replacementOf(this.state, records)
     if (typeof content !== 'string') return operation
     adoptSource(this.preview(operation), records)
-    // What was written of the records that stay was another text.
+    // From now on, the records that stay have the lines of another text.
     this.writeAnew()
     if (operation) this.remember(records)
     return operation
@@ -127,7 +127,7 @@ export class JSONState implements DocumentState {
     const places = [...read.keys()].filter((place) =>
       stored.every((state, offset) => isEqualJson(state, read[place + offset])),
     )
-    // Others may be alike.
+    // Of several equal blocks, it is the one beside the same neighbour.
     const isBesideSame = (place: number): boolean =>
       isEqualJson(this.state[index - 1], read[place - 1]) ||
       isEqualJson(this.state[index + 1], read[place + stored.length])
@@ -192,7 +192,7 @@ export class JSONState implements DocumentState {
     let count = 0
     this.readings = [records, ...this.readings].filter(({ length }, index, { length: times }) => {
       count += length
-      // The last one is the file.
+      // The last entry is the file as it was opened.
       return index === 0 || index === times - 1 || (count < MOST_REMEMBERED && index < MOST_TIMES)
     })
   }

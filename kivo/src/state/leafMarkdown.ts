@@ -19,7 +19,7 @@ function withoutBlankLines(text: string): string {
   return end < 0 ? text : text.slice(0, end)
 }
 
-/** Of text, the last line loses the mark that broke it, too. */
+/** The text without the blank lines below it, and without the mark that broke its last line above them. */
 function withoutEmptyLines(text: string): string {
   const lines = withoutBlankLines(text)
   return (lines.length < text.length && withoutBreakMark(lines)) || lines
@@ -36,8 +36,8 @@ export const paragraphToMarkdown = ({ text }: ParagraphState, place?: FancyPlace
   asText(savedText(text), place)
 
 /**
- * A blank line would part the heading from its underline, much indentation make code of it, and a link definition go from it.
- * Without any text, only the other kind of heading can be written.
+ * Leaves out what would undo the heading: a blank line would part it from its underline, and indentation could make code of
+ * it. A link definition at its start gets a backslash. Without any text, the heading is written with "#" marks.
  */
 export function setextHeadingToMarkdown(
   { text, meta, syntax }: SetextHeadingState,
@@ -70,7 +70,9 @@ const fenced = (fence: string, info: string, text: string) => `${fence}${info}\n
 
 export const codeToMarkdown = (state: CodeBlockState): string => writtenCode(state).join('')
 
-/** Code by its indentation. Other characters than a line feed, which end a line for a pattern, don't in Markdown. */
+/**
+ * Indents each line of code. The pattern has no `^`, which would also match behind characters that end no line in Markdown.
+ */
 const indented = (text: string): string =>
   withoutBlankLines(text.replace(/^(?:[ \t]*\n)+/, '')).replace(/(?<![^\n])(?=[^\n])/g, '    ')
 

@@ -3,20 +3,20 @@ import { startOf } from './authorLayout'
 import type { Stretch } from './sourceOfRecords'
 import { itemsAround, linesOf } from './writtenLines'
 
-/** What stands before an item, or another block, in the item of a list. */
+/** A line that is set in. Without one, no item of a text holds other items or blocks. */
 const INNER_BLOCK = /\n[ \t>]*(?: {2}|\t)/
-/** In characters: a longer list shows it at its start. */
+/** How many characters of a text are read: a longer list shows its author's habits at its start. */
 const LONGEST = 10_000
-/** Texts on either side that are looked at. */
+/** How many texts on either side are searched. */
 const REACH = 50
 
 /** What a text says of its author's lists; undefined where it says nothing. */
 type Habit<Kind> = (text: string) => Kind | undefined
 
 /**
- * By how much an author sets in what the items of lists hold, where that is more than their markers take: programs that know a
- * level by its columns need that. A list without such items follows those near it. Empty where only the markers decide, and
- * undefined where no list shows it.
+ * The blanks by which an author sets in what the items of lists hold, if these are more than the marker takes, such as four
+ * below "- a": some programs tell a level by its columns. Empty where only the markers decide, and undefined where neither
+ * the text nor those near it show that.
  */
 export const levelStepNear = (stretch: Stretch | undefined): string | undefined =>
   habitNear(stretch, levelStepIn, levelSteps)
@@ -47,7 +47,7 @@ function habitNear<Kind>(
   return undefined
 }
 
-/** Undefined for a text without lists that hold more than their texts. */
+/** The same for one text; undefined where no item in it holds more than a text. */
 function levelStepIn(text: string): string | undefined {
   if (!INNER_BLOCK.test(text)) return undefined
   const lines = linesOf(text.slice(0, LONGEST))
@@ -66,7 +66,7 @@ function levelStepIn(text: string): string | undefined {
 function hasEqualNumbersIn(text: string): boolean | undefined {
   const lines = linesOf(text.slice(0, LONGEST))
   const items = itemsAround(lines)
-  /** The last number in each item, or in none. */
+  /** The last number among the items in each item, and among those in none. */
   const last = new Map<number | undefined, string>()
   let areEqual: boolean | undefined
   for (const [index, line] of lines.entries()) {

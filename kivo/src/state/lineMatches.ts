@@ -3,18 +3,18 @@ import { diffText } from '../utils/textDiff'
 import { isRow, type LinePair, startOf } from './authorLayout'
 import { type Line, linesOf } from './writtenLines'
 
-/** The line that another one was. */
+/** What a line was before an edit: the line at `index`. */
 export interface Match {
   readonly index: number
   readonly isSame: boolean
-  /** It stood elsewhere, also in another text. */
+  /** It has come from another place, or from another text. */
   readonly isMoved?: true
 }
 
-/** Lines in which one that was changed is looked for. */
+/** Among how many lines the former text of a changed one is looked for. */
 export const MOST_COMPARED = 20
 
-/** The lines that the engine writes of an author's text, and the author's line for each. */
+/** The lines in which the engine writes an author's text, and the author's form of each of them. */
 export function withAuthorsLines({ author, engine }: LinePair) {
   const lines = linesOf(engine)
   const own = withJoinedMarkers(linesOf(author), lines)
@@ -26,7 +26,7 @@ export function withAuthorsLines({ author, engine }: LinePair) {
   }
 }
 
-/** Numbers count on: an item that has got another one is still the same. */
+/** An item that only gets another number, because one above it has come or gone, is still the same. */
 const withoutNumber = (line: string): string => line.replace(/^([ \t>]*)\d+(?=[.)])/, '$11')
 
 export function matchEdited(before: readonly Line[], after: readonly Line[]): (Match | null)[] {
@@ -38,7 +38,7 @@ export function matchEdited(before: readonly Line[], after: readonly Line[]): (M
   return matches.map((match, row) => match && { ...match, isSame: old[match.index] === now[row] })
 }
 
-/** Finds the other lines among those, from `first` on, that are not at their place any more. */
+/** Matches the lines that have no match yet with those that are left over in `before`, from `first` on: these have moved. */
 export function withMovedLines(
   matches: readonly (Match | null)[],
   before: readonly Line[],
@@ -60,7 +60,10 @@ export function withMovedLines(
   return result
 }
 
-/** Some authors write a marker above its text. The two are one line where the engine has `written` one more of these. */
+/**
+ * Some authors write a marker on a line above its text. The engine writes the two as one line, so they are joined where
+ * `written` has such a line that is missing in `lines`.
+ */
 function withJoinedMarkers(lines: readonly Line[], written: readonly Line[]): readonly Line[] {
   if (!lines.some(isLoneMarker)) return lines
   const missing = new Map<string, number>()
@@ -85,18 +88,23 @@ function isLoneMarker({ text }: Line): boolean {
   return marker !== '' && rest === ''
 }
 
-/** How wide the columns of a table are depends on all of its rows. */
+/** The row of a table without what only fills its columns, whose widths depend on all rows. */
 export function withoutPadding(line: string): string {
   if (!isRow(line)) return line
   const narrow = /^[ \t>|:-]+$/.test(line) ? line.replace(/--+/g, '-') : line
   return narrow.replace(/ +(?=\|)/g, ' ')
 }
 
-/** A line without what people write in many ways. */
+/**
+ * A line without what the engine and an author may write in different ways, such as blanks and the pipes at the ends of rows.
+ */
 const withoutLayout = ({ text }: Line): string =>
   /^[ \t>|:-]+$/.test(text) ? text.replace(/[^:]+/g, '-') : text.replace(/[ \t\n>|\\]+/g, '')
 
-/** For each line of `after` the one of `before` that it was. Lines in the place of others may be those, changed. */
+/**
+ * Finds for each line of `after` the one of `before` that it was. Where lines have come in the place of others, `pairUp`
+ * tells which of them are only changed.
+ */
 function matchLines(
   before: readonly string[],
   after: readonly string[],
@@ -106,7 +114,7 @@ function matchLines(
   const encode = (line: string): string => {
     const number = numbers.get(line) ?? numbers.size
     numbers.set(line, number)
-    // Surrogates are no characters by themselves.
+    // Each line becomes one character, which a surrogate by itself is not.
     return String.fromCharCode(number < 0xd000 ? number + 1 : number + 0x1000)
   }
   const changes = diffText(before.map(encode).join(''), after.map(encode).join(''))
@@ -128,7 +136,10 @@ function matchLines(
   return matches
 }
 
-/** Whether lines have changed where they stand. What they have in common may also be found in others that are equal. */
+/**
+ * Whether at least as many lines are the same in their old places as the comparison has found. It may have matched a line
+ * with an equal one elsewhere.
+ */
 function areInPlace(
   before: readonly string[],
   after: readonly string[],
@@ -140,13 +151,9 @@ function areInPlace(
   )
 }
 
-/** As many lines in the place of others are these, however they are written. */
-const inOrder = (removed: readonly string[], added: readonly string[]): (number | null)[] =>
-  added.map((_, place) => (removed.length === added.length ? place : null))
-
-/** Of more or fewer lines, those that have most in common. */
+/** Pairs up as many lines in their order, and of more or fewer those that have most in common. */
 function byLikeness(removed: readonly string[], added: readonly string[]): (number | null)[] {
-  if (removed.length === added.length) return inOrder(removed, added)
+  if (removed.length === added.length) return added.map((_, place) => place)
   let next = 0
   return added.map((line) => {
     const likenesses = removed.slice(next, next + MOST_COMPARED).map((other) => likenessOf(line, other))
@@ -200,12 +207,15 @@ function matchAroundOnePlace(
   })
 }
 
-/** Markers and margins are alike in most lines, and say nothing. */
+/**
+ * How many characters two lines have in common, apart from margins and markers, which are alike in most lines; 0 if that is
+ * less than half of the shorter one.
+ */
 function likenessOf(added: string, removed: string): number {
   const [line = '', other = ''] = [added, removed].map((text) =>
     startOf(text).rest.replace(/^\[[ x]\] /i, ''),
   )
-  // Of lines that were joined, the first one says where they stand.
+  // When lines were joined, the result counts as the first of them.
   if (other && line.startsWith(other)) return line.length + other.length
   const same = diffText(line, other).reduce(
     (sum, [kind, { length }]) => (kind === diff.EQUAL ? sum + length : sum),

@@ -10,7 +10,7 @@ interface Part {
   readonly text: string
 }
 
-/** Children from one index to another, and the parts in whose place they stand. */
+/** The children from one index to another, and the parts, from `first` to `last`, in whose place they stand. */
 interface Region {
   readonly from: number
   readonly to: number
@@ -18,7 +18,9 @@ interface Region {
   readonly last: number
 }
 
-/** Makes of the lines of `source` those of `edited`, above a line `below`; null when that fails. */
+/**
+ * Changes `text`, the lines of `source`, into those of `edited`; null when that fails. `below` is the line that follows them.
+ */
 type Edit = (text: string, source: BlockState, edited: BlockState, below: string | undefined) => string | null
 
 const PART_LENGTH = 32
@@ -32,7 +34,7 @@ const isLongBlock = (state: BlockState | undefined): state is LongBlock =>
   (isAnyListState(state) || state.name === 'table') &&
   state.children.length >= SHORTEST
 
-/** The lines of a long list or table that stood by itself, of which an edit changes one part. */
+/** The lines of a long list or table in parts, so that after an edit only the changed part is compared. */
 export class LongSource {
   private static readonly known = new WeakMap<Stretch, LongSource | null>()
 
@@ -49,7 +51,7 @@ export class LongSource {
   }
 
   private readonly places: ReadonlyMap<BlockState | undefined, number>
-  /** What was written of regions, by their first child. */
+  /** What was written of regions, by their last child. */
   private readonly written = new WeakMap<BlockState, { readonly edited: LongBlock; readonly text: string }>()
 
   private constructor(
@@ -115,7 +117,7 @@ export class LongSource {
     const known = child && this.written.get(child)
     if (known && isSamePart(known.edited, edited)) return known.text
     const lines = this.parts.slice(first, last).map(({ text }) => text)
-    // A row is one only below the header.
+    // Only below a header are lines read as rows.
     const header = now.name === 'table' && from > 0 ? this.header : []
     const next = this.parts[last]?.text.split('\n', 1)[0]
     const changed = edit([...header, ...lines].join('\n'), source, edited, next)

@@ -6,7 +6,10 @@ import { type BlockState, isAnyListState } from './blockState'
 
 type Records = readonly BlockState[]
 
-/** What stands between blank lines in the text that a document was read from, and the top-level blocks that it made. */
+/**
+ * A part of the text that a document was read from, and the top-level blocks that it holds. Blank lines part it from the next
+ * one.
+ */
 export interface Stretch {
   readonly records: Records
   /** Its lines, of which the last one has no end. */
@@ -15,19 +18,22 @@ export interface Stretch {
   readonly above: string
   /** What follows down to the next stretch: the end of the last line, and blank lines. */
   readonly below: string
-  /** Of a text that is read in parts, the one behind a part is known later. */
+  /** A long text is read in parts: what follows the last stretch of a part is known later. */
   next: Stretch | null
   previous: Stretch | null
 }
 
-/** A block as it was read. */
+/** Where a block was read from. */
 interface Origin {
   readonly stretch: Stretch
-  /** Its index in there. */
+  /** The block's index among the records of the stretch. */
   readonly place: number
 }
 
-/** What the blocks of documents were: one that was edited has one origin, one that was joined has several. */
+/**
+ * Where the blocks of documents were read from. An edited block keeps its origin, and one that was joined from several has
+ * the origins of all.
+ */
 const origins = new WeakMap<BlockState, readonly Origin[]>()
 
 /** Texts from elsewhere whose items a list has taken in: they say nothing of how the author of this document writes. */
@@ -37,7 +43,7 @@ export const guestsOf = (records: Records): readonly Stretch[] => [
   ...new Set(records.flatMap((record) => guests.get(record) ?? [])),
 ]
 
-/** A block that takes the place of more blocks than these is another text. */
+/** Blocks that come in the place of more than these are a new text, and no edited one. */
 const MOST_REPLACED = 50
 
 const originsOf = (record: BlockState | undefined): readonly Origin[] => (record && origins.get(record)) ?? []
@@ -69,7 +75,10 @@ export function wasReadBelow(previous: BlockState, state: BlockState): boolean {
   return isEqualJson(state, own.stretch.records[0])
 }
 
-/** The blocks that come from other stretches than those above them begin a group. New ones belong to that above. */
+/**
+ * Divides blocks into groups. A block that was not read from the same text as the one above it begins a group, while a new
+ * one belongs to the group above.
+ */
 export function groupsOf(records: Records): Group[] {
   const groups: { records: BlockState[]; stretches: Stretch[] }[] = []
   let last: Origin | undefined
@@ -121,7 +130,7 @@ export function rememberWritten(records: Records, text: string): void {
   for (const [place, record] of records.entries()) origins.set(record, [{ stretch: written, place }])
 }
 
-/** A text that is read in parts goes on with `state` below `previous`. */
+/** Joins two parts of a text that is read in parts: `state` stands right below `previous`. */
 export function joinSources(previous: BlockState | undefined, state: BlockState | undefined): void {
   const [above, below] = [lastOrigin(previous), firstOrigin(state)]
   if (!above || !below) return
@@ -129,7 +138,7 @@ export function joinSources(previous: BlockState | undefined, state: BlockState 
   below.previous = above
 }
 
-/** For records that stay because another text makes the same ones. */
+/** Gives the records that stay the lines of a new text, which was `read` as equal ones. */
 export function adoptSource(kept: Records, read: Records): void {
   for (const [index, record] of kept.entries()) {
     const same = read[index]
@@ -137,7 +146,7 @@ export function adoptSource(kept: Records, read: Records): void {
   }
 }
 
-/** For a block that stays in the place of those that another text makes. */
+/** Gives a block that stays the lines of those in whose place it stands, which were `read` from a new text. */
 export function takeSources(kept: BlockState, read: Records): void {
   const own = read.flatMap(originsOf)
   const [first] = own
@@ -206,8 +215,8 @@ function edgeTextOf(record: BlockState | undefined, edge: 0 | -1): string {
 }
 
 /**
- * Whether a block that comes back stood right above or below others, which have been read anew since: now only the block in
- * whose place it comes stands together with them.
+ * Whether the origin of a block that comes back no longer holds: its neighbours have been read anew since, and only the block
+ * in whose place it comes was read together with them.
  */
 function isParted(
   record: BlockState,
@@ -221,7 +230,10 @@ function isParted(
   return own.some(({ stretch }) => stretch.records.length > 1) && !isTogether(own) && isTogether(replaced)
 }
 
-/** A block that comes back, or is there once more, is known by what it holds, and by the block above it. */
+/**
+ * The origin of an equal block, for one that comes back or is a copy. Of several equal ones, it is the one that stood below
+ * the same block.
+ */
 function originOfEqual(
   record: BlockState,
   above: BlockState | undefined,

@@ -17,16 +17,16 @@ const FANCY_SYNTAX = { ...KIVO_DEFAULT_OPTIONS, fancyLists: true }
 const BELOW = ['', '$$', '', '$']
 
 /**
- * The text as its lines are read as text: one that the reader takes for something else gets a backslash. HTML and formulas
- * that end in the text are decided when its author has left it, but none may take in what stands below. `place` is known
- * where lists may be fancy.
+ * The text in a form in which all of its lines are read as text: one that would begin another block gets a backslash. HTML
+ * and formulas that end in the text were decided when its author left it, but none may take in what stands below. `place` is
+ * known where lists may be fancy.
  */
 export function asText(source: string, place?: FancyPlace): string {
   const mayBegin = (text: string) => mayBeginBlock(text, place !== undefined)
   if (!mayBegin(source)) return source
   const lines = source.split('\n')
   const [openHtml = lines.length] = linesOfOpenHtml(lines)
-  /** Without those that have been joined with the next one. */
+  /** The lines as they are to be written; null for one that has been joined with the next. */
   const written: (string | null)[] = [...lines]
 
   readIn(place, lines, (index, { token, lastRow }) => {
@@ -62,12 +62,12 @@ function readIn(
 function endFormula(written: (string | null)[], index: number): boolean {
   let end = index + 1
   while (end < written.length && !written[end]?.includes('$$')) end++
-  // So far in, a numbered end would be a line of the formula.
+  // Indented so far, a closing mark with a number behind it would be a line of the formula.
   const line = written[end]?.replace(/^(?: {4}| {0,3}\t)[ \t]*(?=\$\$[ \t]*[^\s$])/, '')
   if (line === undefined) return false
   if (/^ {0,3}\$\$/.test(line)) written[end] = line
   else {
-    // To a block, a mark behind a text is no end.
+    // Behind a text, a mark ends no formula that is a block of its own, but one within a line. So the two lines are joined.
     written[index + 1] = `${written[index]} ${written[index + 1]}`
     written[index] = null
   }

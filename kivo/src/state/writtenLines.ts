@@ -1,13 +1,15 @@
 import { indentationWidth } from '../utils/indentation'
 import { marginBelow, startOf } from './authorLayout'
 
-/** A line that holds more than the marks of the quotes around it, with those above it that hold no more. */
+/**
+ * A line that is not blank, with the blank lines above it. A line is blank, too, if it holds nothing but the marks of quotes.
+ */
 export interface Line {
   readonly text: string
   readonly above: readonly string[]
-  /** Its place among all lines. */
+  /** Its index among all lines of the text. */
   readonly row: number
-  /** The place of what follows. */
+  /** The index of the line behind it. */
   readonly end: number
 }
 
@@ -18,7 +20,7 @@ export function linesOf(text: string): Line[] {
   const lines: Line[] = []
   let above: string[] = []
   const rows = text.split('\n')
-  // An empty quote at the end is no more than its mark.
+  // At the end of a text, the mark of a quote by itself is an empty quote.
   const last = rows.findLastIndex((line) => line.trim() !== '')
   for (const [row, line] of rows.entries()) {
     if (isBlankLine(line) && row !== last) above.push(line)
@@ -30,7 +32,7 @@ export function linesOf(text: string): Line[] {
   return lines
 }
 
-/** For each line the first one of the item around it. */
+/** For each line, the index of the first line of the item that it belongs to. */
 export function itemsAround(lines: readonly Line[]): (number | undefined)[] {
   const open: { readonly index: number; readonly below: string }[] = []
   return lines.map(({ text }, index) => {
@@ -49,7 +51,7 @@ function reaches(margin: string, other: string): boolean {
   return own.length >= quotes && indentationWidth(own.slice(0, quotes).join('>')) >= indentationWidth(other)
 }
 
-/** For each line the first one of the fenced code that it stands in or closes. */
+/** For each line, the index of the fence that opens the code in which it stands, or which it closes. */
 export function fencesAround(lines: readonly Line[]): (number | undefined)[] {
   let open: { readonly index: number; readonly marks: string } | undefined
   return lines.map(({ text }, index) => {

@@ -61,7 +61,7 @@ export class WrittenMarkers {
     }
   }
 
-  /** Where this is the same, the same items have the same markers from the index on. */
+  /** Names how items are counted from an index on: with the same name, the same items get the same markers. */
   countAt(index: number): string {
     const { meta } = this.list
     if (!('delimiter' in meta)) return meta.marker

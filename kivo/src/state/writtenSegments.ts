@@ -120,7 +120,7 @@ function writeSegment(
   let texts: string[] = []
   const pieces: string[] = []
   const endPiece = () => {
-    // Added one to another, they would all be kept for as long as the sum.
+    // If they were added up with `+`, the browser would keep all of them for as long as the sum.
     if (texts.length > 0) pieces.push(texts.join(''))
     texts = []
   }
