@@ -214,3 +214,13 @@ test('a field beside the editor does not notice that the selection follows its t
   expect(document.activeElement).toBe(field)
   expect(events).toEqual(['focus'])
 })
+
+test('a field beside the editor keeps the focus while the text with the caret is drawn again', () => {
+  const field = document.body.appendChild(document.createElement('input'))
+  textAt(0).setCursor(3, 3)
+  field.focus()
+  kivo.invalidateImageCache()
+  expect(document.activeElement).toBe(field)
+  kivo.focus()
+  expect(textWithCaret(kivo)).toBe('fir|st text\nsecond line')
+})

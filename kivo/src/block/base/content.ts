@@ -13,6 +13,7 @@ import { offsetAt, type PagePosition } from '../../inline/pagePosition'
 import { caretPlace } from '../../inline/renderer/caretPlace'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { getBlock } from '../../page/getBlock'
+import { keepOutsideFocus } from '../../selection/outsideFocus'
 import { createTextSelectionState } from '../../selection/state'
 import type { BlockState } from '../../state/blockState'
 import { textEdit } from '../../state/textEdits'
@@ -238,11 +239,16 @@ export abstract class Content extends TreeNode implements TextBlock {
     if (this.renderedRevision !== this.viewRevision) this.renderAgain()
   }
 
-  /** Draws the text anew and keeps the caret in it. A running composition draws it when it ends. */
+  /**
+   * Draws the text anew and keeps the caret in it. The focus stays where it is, also outside the editor. A running
+   * composition draws the text when it ends.
+   */
   renderAgain(): void {
     if (this.isComposed) return
-    const cursor = this.kivo.editor.activeContentBlock === this ? this.getCursor() : null
-    if (cursor) this.setCursor(cursor.anchor.offset, cursor.focus.offset, true)
+    const { editor, domNode } = this.kivo
+    const cursor = editor.activeContentBlock === this ? this.getCursor() : null
+    if (cursor)
+      keepOutsideFocus(domNode, () => this.setCursor(cursor.anchor.offset, cursor.focus.offset, true))
     else this.update()
   }
 
