@@ -287,7 +287,7 @@ describe('find in folders', () => {
   })
 
   test.skipIf(process.platform === 'win32')('says so when something could not be read', async () => {
-    symlinkSync('missing', at('link.md'))
+    symlinkSync('link.md', at('link.md'))
     await find('quagga')
     await status().toMatch(/^No results found\.\s+Some folders could not be searched\.$/)
     rmSync(at('link.md'))

@@ -221,16 +221,16 @@ describe('a search that does not reach its end', () => {
   })
 
   test.skipIf(process.platform === 'win32').each([
-    ['missing', 'word', 3, { outcome: 'error', error: 'Some folders could not be searched.' }],
-    ['missing', 'unicorn', 0, { outcome: 'error', error: 'Some folders could not be searched.' }],
-    ['.', 'unicorn', 0, { outcome: 'done' }],
-  ])('a link to "%s" beside a search for "%s"', async (target, pattern, count, expected) => {
+    ['missing', 'word', 3],
+    ['missing', 'unicorn', 0],
+    ['.', 'unicorn', 0],
+  ])('a link to "%s" beside a search for "%s" hides nothing', async (target, pattern, count) => {
     const link = join(root, 'link.md')
     symlinkSync(target, link)
     onTestFinished(() => rmSync(link))
     const { results, end } = await search({ pattern, options: { ...MARKDOWN, followSymlinks: true } })
     expect(results).toHaveLength(count)
-    expect(end).toEqual(expected)
+    expect(end).toEqual({ outcome: 'done' })
   })
 
   /** A search program that reports one file and then goes on as `ending` says. */
@@ -244,6 +244,11 @@ describe('a search that does not reach its end', () => {
   }
 
   test.skipIf(process.platform === 'win32').each([
+    [
+      'a folder that cannot be read',
+      'echo "rg: b: Permission denied (os error 13)" >&2; exit 2',
+      { outcome: 'error', error: 'Some folders could not be searched.' },
+    ],
     ['a program that crashes', 'exit 101', { outcome: 'error', error: 'Ripgrep exited with code 101' }],
     ['a program that is killed', 'kill -9 $$', { outcome: 'error', error: 'Ripgrep was ended by SIGKILL' }],
   ])('%s', async (_, ending, expected) => {

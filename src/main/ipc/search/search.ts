@@ -127,10 +127,13 @@ export class Search {
   }
 }
 
-/** What to say of a folder in which something could not be read. A circle of links hides nothing. */
+/** What the program says of a circle of links, and of a link or file behind which there is nothing. */
+const HIDES_NOTHING = /File system loop found|\(os error 2\)/
+
+/** What to say of a folder in which something could not be read. */
 function missingPart(complaint: string): string | null {
-  const isOfCircle = (line: string) => line.includes('File system loop found')
-  return complaint.trim().split('\n').every(isOfCircle) ? null : t('sideBar.search.partialSearch')
+  const hidesNothing = (line: string) => HIDES_NOTHING.test(line)
+  return complaint.trim().split('\n').every(hidesNothing) ? null : t('sideBar.search.partialSearch')
 }
 
 /** Why a process did not search its folder, or null. */
