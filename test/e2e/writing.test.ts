@@ -119,6 +119,24 @@ test('Auto Save goes on when another program has changed nothing but the line en
   await isTitled(page, 'notes.md')
 })
 
+test('Auto Save waits once undo has taken back what another program has written', async () => {
+  const page = await openWithAutoSave()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(' two')
+  await eventually(written).toBe('# Notes\n\none two\n')
+  await isTitled(page, 'notes.md')
+  const theirs = '# Notes\n\none two\n\ntheirs\n'
+  writeFileSync(file, theirs)
+  await shows(page, 'theirs')
+  for (const _ of 'ab') await page.keyboard.press('Control+z')
+  await page.waitForSelector('.editor-notifications')
+  await page.waitForTimeout(2 * AUTO_SAVE_DELAY)
+  expect(written()).toBe(theirs)
+  for (const _ of 'ab') await page.keyboard.press('Control+Shift+z')
+  await isTitled(page, 'notes.md')
+  await page.waitForSelector('.editor-notifications', { state: 'detached' })
+})
+
 test('each document has its own text and history', async () => {
   const other = join(folder, 'other.md')
   writeFileSync(other, 'other text\n')

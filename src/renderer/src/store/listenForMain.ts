@@ -43,14 +43,21 @@ export const useListenForMainStore = defineStore('listenForMain', () => {
   }
   let stopEditing = () => {}
 
+  const isForbidden = (action: EditAction) => editor.currentFile?.readOnly && editingActions.has(action)
+  const isStep = (action: EditAction) => action === 'undo' || action === 'redo'
+  /** Whoever wants to take back what was done to a file in the side bar would lose words instead. */
+  const isForFiles = (action: EditAction) =>
+    isStep(action) && document.activeElement?.closest('.project-tree') != null
+
   function EDITOR_EDIT_ACTION(action: EditAction): void {
     const field = focusedTextField()
     const inField = fieldActions[action]
     if (field && inField) {
       inField(field)
-    } else if (!isDocumentCovered() && !(editor.currentFile?.readOnly && editingActions.has(action))) {
+    } else if (!isDocumentCovered() && !isForFiles(action) && !isForbidden(action)) {
       if (action === 'findInFolder') layout.SET_LAYOUT({ rightColumn: 'search', showSideBar: true })
       emitter.emit(action)
+      if (isStep(action)) editor.FOLLOW_HISTORY()
     }
   }
 

@@ -156,6 +156,7 @@ export class SessionDocuments {
       )
       tab.lastSavedMarkdown = savedMarkdown
       tab.acceptedDiskSha256 = undefined
+      tab.takenOver = undefined
       tab.isSaved =
         withoutPlaceholders(tab.text).markdown === savedMarkdown &&
         formatKey(getOptionsFromState(tab)) === formatKey(savedFormat)

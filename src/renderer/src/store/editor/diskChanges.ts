@@ -1,17 +1,15 @@
 import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import type { FileRecord } from '#common/filesystem/watchRecords'
 import { emitter, subscribe } from '../../bus'
-import { documentText } from '../../documentText/textPieces'
+import { documentText, isSameText } from '../../documentText/textPieces'
 import { i18n, t } from '../../i18n'
 import { log } from '../../log'
 import { notification } from '../../notification'
 import { scheduleWindowCheckpoint } from '../sessionActions'
-import { getOptionsFromState, type IFileState } from './documentState'
+import { type DiskVersion, getOptionsFromState, type IFileState } from './documentState'
 import type { createTabNotices } from './notices'
 import type { createSaving } from './saving'
 import type { Tabs } from './tabs'
-
-type DiskVersion = { readonly pathname: string; readonly data: LoadedMarkdownFile }
 
 /** What other programs do to the files of open documents. Unsaved text never gives way unasked. */
 export function createDiskChanges(
@@ -72,6 +70,7 @@ export function createDiskChanges(
       loadChange(change)
     } else {
       tab.diskConflict = true
+      tab.takenOver = undefined
       pushTabNotification({
         tabId: tab.id,
         msg: describeChange(tab.filename, change.data, keptSinceMs),
@@ -103,7 +102,9 @@ export function createDiskChanges(
     const { markdown, filename, lineEnding } = data
     // A file that is seen half written can end in the middle of a letter.
     const isInReadingMode = tab.readOnly && !tab.isLockedByFile
+    const { text, lastSavedMarkdown, acceptedDiskSha256 } = tab
     Object.assign(tab, {
+      takenOver: { change: { pathname, data }, before: { text, lastSavedMarkdown, acceptedDiskSha256 } },
       pathname,
       filename,
       text: documentText([markdown]),
@@ -132,8 +133,25 @@ export function createDiskChanges(
     scheduleWindowCheckpoint()
   }
 
+  /**
+   * After undo or redo. In place of one's own last words, undo can take back what another program has written, out of sight.
+   * The text then counts as unsaved beside a newer file.
+   */
+  function FOLLOW_HISTORY(): void {
+    const tab = currentFile.value
+    const takenOver = tab?.takenOver
+    if (!tab || !takenOver) return
+    flushActiveEditor()
+    const { before, change } = takenOver
+    if (isSameText(tab.text, before.text)) Object.assign(tab, before)
+    else if (!tab.diskConflict || tab.markdown !== change.data.markdown) return
+    fileChanged(tab, change)
+    tab.takenOver = takenOver
+  }
+
   return {
     loadChange,
+    FOLLOW_HISTORY,
 
     LISTEN_FOR_FILE_CHANGE() {
       subscribe('lv::update-file', follow)

@@ -1,5 +1,6 @@
 import type { IndexCursor } from 'kivo'
 import type { DocumentViewState, SaveFormat } from '#common/applicationState/records'
+import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import { type DocumentText, documentText } from '../../documentText/textPieces'
 import { getUniqueId } from '../../util'
 
@@ -59,6 +60,8 @@ export interface IFileState extends Omit<Mutable<SaveFormat>, 'encoding'> {
   keptSinceMs?: number | undefined
   /** Which version on disk a save may replace unasked: since the last one, the tab has taken it over or knew its text. */
   acceptedDiskSha256?: string
+  /** The version of the file that the tab has taken over since its last save, and what it was before: undo leads there. */
+  takenOver?: { readonly change: DiskVersion; readonly before: BeforeChange } | undefined
   /** The tab is on its way into or out of reading mode. */
   modeChanging?: boolean
   /** A selection in the text, for the view that shows the document next. */
@@ -69,6 +72,13 @@ export interface IFileState extends Omit<Mutable<SaveFormat>, 'encoding'> {
   /** What the session stores of the view. */
   viewState: DocumentViewState | null
 }
+
+export interface DiskVersion {
+  readonly pathname: string
+  readonly data: LoadedMarkdownFile
+}
+
+type BeforeChange = Pick<IFileState, 'text' | 'lastSavedMarkdown' | 'acceptedDiskSha256'>
 
 type Mutable<Record> = { -readonly [Name in keyof Record]: Record[Name] }
 
