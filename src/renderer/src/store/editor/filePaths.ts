@@ -3,7 +3,7 @@ import { hasMarkdownExtension } from '#common/filesystem/paths'
 import { emitter, subscribe } from '../../bus'
 import { log } from '../../log'
 import { listen, request, send } from '../../messages'
-import { getUniqueId } from '../../util'
+import { getUniqueId, isWindows } from '../../util'
 import type { IFileState } from './documentState'
 import type { createSaving } from './saving'
 import type { Tabs } from './tabs'
@@ -70,6 +70,10 @@ export function createFilePaths(
     },
   }
 }
+
+/** Whether an entry can be renamed to it: anything but a name would move it out of its folder. */
+export const isFileName = (text: string): boolean =>
+  !['', '.', '..'].includes(text.trim()) && !(isWindows ? /[\\/]/ : /\//).test(text)
 
 /** A Markdown file stays one, or the side bar would lose it: a new name without such an extension gets the old one. */
 export function keepMarkdownExtension(newName: string, oldName: string): string {

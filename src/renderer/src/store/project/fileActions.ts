@@ -7,7 +7,7 @@ import { request, send } from '../../messages'
 import { type NotificationType, notification } from '../../notification'
 import { together } from '../../util'
 import { useEditorStore } from '../editor'
-import { keepMarkdownExtension } from '../editor/filePaths'
+import { isFileName, keepMarkdownExtension } from '../editor/filePaths'
 import type { ProjectTreeNode } from './treeCtrl'
 
 type EntryType = 'file' | 'directory'
@@ -76,7 +76,7 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
     const name = isFolder ? typedName : keepMarkdownExtension(typedName, oldName)
     if (name === oldName) return
     try {
-      requireNameInFolder(typedName)
+      if (!isFileName(typedName)) throw new Error(t('dialog.invalidFileName'))
       const dest = path.join(path.dirname(src), name)
       await fileUtils.move(src, dest)
       if (activeItem.value?.pathname === src) {
@@ -175,7 +175,7 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
   }
 }
 
-/** A name may lead into a subfolder ("drafts/idea"), but never out of its folder or onto the folder itself. */
+/** A new name may lead into a subfolder ("drafts/idea"), but never out of its folder or onto the folder itself. */
 function requireNameInFolder(name: string): void {
   const parts = name.replaceAll(path.sep, '/').split('/')
   // Windows drops the blanks and dots at the end of a name.

@@ -216,6 +216,7 @@ describe('a name', () => {
   })
 
   const refused = (name: string) => `"${name}" is not a name inside this folder.`
+  const noFileName = 'Enter a file name. It cannot be "." or "..", or contain a slash.'
 
   test.each([
     ['new', 'idea', ['/a/x/idea.md'], []],
@@ -227,9 +228,10 @@ describe('a name', () => {
     ['rename', '..new.md', ['/a/x/old.md /a/x/..new.md'], []],
     ['rename', 'old.md', [], []],
     ['rename', 'Meeting notes', ['/a/x/old.md /a/x/Meeting notes.md'], []],
-    ['rename', ' ', [], [refused(' ')]],
-    ['rename', '.', [], [refused('.')]],
-    ['rename', '../out.md', [], [refused('../out.md')]],
+    ['rename', ' ', [], [noFileName]],
+    ['rename', '.', [], [noFileName]],
+    ['rename', '../out.md', [], [noFileName]],
+    ['rename', 'Call 12/03', [], [noFileName]],
   ])('for %s, "%s", committed twice', async (action, name, expectedWrites, expectedNotices) => {
     if (action === 'new') emitter.emit('SIDEBAR::new', 'file')
     else emitter.emit('SIDEBAR::rename')
