@@ -32,6 +32,7 @@ describe('a query finds', () => {
     ['the alternative that is a whole word', 'cat|category', '{category}', { ...WORD, ...REGEXP }],
     ['whole words by an expression in the older syntax', 'é\\-b', '{é-b} éé-b é-bé', { ...WORD, ...REGEXP }],
     ['nothing for an expression with a mistake', '(', '()', REGEXP],
+    ['letters whose accents are characters of their own', 'größe', '{gro\u0308ße} {Größe}'],
     ['no letter without its accent', 'e', 'e\u0301 {e}'],
     ['the whole character by an expression', 'e', '{e\u0301} {e}', REGEXP],
     ['no half of an end of line', '\n', 'a\r\nb{\n}'],

@@ -61,7 +61,7 @@ const WORD_CHARACTER = '[\\p{L}\\p{M}\\p{N}_]'
 
 /** The expression for a query; null when it has a mistake, as it often does while it is being typed. */
 function createSearchRegExp(query: string, options: QueryOptions): RegExp | null {
-  const pattern = options.isRegexp ? query : query.replace(SYNTAX_CHARACTERS, '\\$&')
+  const pattern = options.isRegexp ? query : formsOf(query.replace(SYNTAX_CHARACTERS, '\\$&')).join('|')
   const flags = options.isCaseSensitive ? 'g' : 'gi'
   const wholeWord = (character: string): string =>
     options.isWholeWord ? `${wordEdge(character)}(?:${pattern})${wordEdge(character)}` : pattern
@@ -71,6 +71,9 @@ function createSearchRegExp(query: string, options: QueryOptions): RegExp | null
     (options.isRegexp ? compileOrNull(wholeWord(plainWordCharacter()), flags) : null)
   )
 }
+
+/** Some programs write an accent as a character of its own, which looks the same. */
+const formsOf = (text: string): string[] => [...new Set([text, text.normalize('NFC'), text.normalize('NFD')])]
 
 /** Holds wherever it would not cut a word in two. */
 const wordEdge = (character: string): string => `(?!(?<=${character})${character})`

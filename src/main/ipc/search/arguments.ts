@@ -31,7 +31,7 @@ export function textSearchArguments(
   const expression = options.isRegexp ? prepareExpression(pattern) : null
   return [
     '--json',
-    ...(expression === null ? ['--fixed-strings'] : ['--regexp', expression]),
+    ...(expression === null ? ['--fixed-strings', ...formsOf(pattern)] : ['--regexp', expression]),
     ...(expression?.includes('\\n') ? ['--multiline'] : []),
     options.isCaseSensitive ? '--case-sensitive' : '--ignore-case',
     ...(options.isWholeWord ? ['--word-regexp'] : []),
@@ -41,10 +41,15 @@ export function textSearchArguments(
     ...linkArguments(root, options, traps),
     ...exclusionGlobs(root, options.exclusions).flatMap((glob) => ['--iglob', `!${glob}`]),
     '--',
-    ...(expression === null ? [pattern] : []),
     options.file ?? root,
   ]
 }
+
+/** Some programs write an accent as a character of its own, which looks the same. */
+const formsOf = (pattern: string): string[] =>
+  [...new Set([pattern, pattern.normalize('NFC'), pattern.normalize('NFD')])].map(
+    (form) => `--regexp=${form}`,
+  )
 
 /** What lists the files below `root`, each path closed by a zero, which no path can hold. */
 export function fileSearchArguments(

@@ -7,20 +7,22 @@ type NamePattern = readonly string[]
 /**
  * Selects the files that a search asked for. The search program could do that too, but files that it is told to include
  * are found even when they are hidden or ignored. "*" stands for any part of a name and "**" for any folders; every
- * other character, as people type it, stands for itself.
+ * other character, as people type it, stands for itself, however its accent is stored.
  */
 export function inclusionTest(root: string, inclusions: readonly string[] = []): (path: string) => boolean {
   if (inclusions.length === 0) return () => true
   const globs = inclusions.map((glob) =>
-    `**/${namedBelow(root, glob).toLowerCase()}`
+    `**/${comparable(namedBelow(root, glob))}`
       .split('/')
       .map((part) => (part === '**' ? '**' : part.split('*'))),
   )
   return (path) => {
-    const names = relative(root, path).toLowerCase().split(sep)
+    const names = comparable(relative(root, path)).split(sep)
     return globs.some((glob) => reaches(glob, 0, names, 0))
   }
 }
+
+const comparable = (path: string): string => path.normalize().toLowerCase()
 
 /** Also true for what lies in a folder that the glob names. */
 function reaches(

@@ -103,6 +103,7 @@ describe('a text search', () => {
     ['--', {}, { 'a.md': ['--@0,2-0,4'] }],
     ['\\\\x\\/y', { isRegexp: true }, { 'a.md': ['\\x/y@1,2-1,6'] }],
     ['word$\\nnext', { isRegexp: true }, { 'accents.md': ['word\nnext@0,13-1,4'] }],
+    ['E\u0301', {}, { 'accents.md': ['é@0,0-0,1'] }],
     ['odd', {}, { 'odd "name"\n$(x).md': ['odd@0,0-0,3'] }],
     ['a', { exclusions: ['drafts', '*.md'] }, {}],
   ])('for %j with %j', async (pattern, options, expected) => {
@@ -139,17 +140,18 @@ describe('a text search', () => {
 })
 
 test.each([
-  ['*.md', ['a.md', 'notes/B.MD', 'My notes (1).md']],
+  ['*.md', ['a.md', 'notes/B.MD', 'My notes (1).md', 'Ku\u0308che.md']],
+  ['*kü*.md', ['Ku\u0308che.md']],
   ['*notes (1)*.md', ['My notes (1).md']],
   ['*es/b*.md', ['notes/B.MD']],
   ['notes', ['notes/B.MD', 'notes/deep/c.txt']],
   ['notes/**/*.txt', ['notes/deep/c.txt']],
-  ['library/', ['a.md', 'notes/B.MD', 'notes/deep/c.txt', 'My notes (1).md']],
+  ['library/', ['a.md', 'notes/B.MD', 'notes/deep/c.txt', 'My notes (1).md', 'Ku\u0308che.md']],
   ['library/notes/*.md', ['notes/B.MD']],
   ['*a*a.md', []],
 ])('the inclusion %j', (glob, expected) => {
   const isIncluded = inclusionTest(join('/', 'library'), [glob])
-  const files = ['a.md', 'notes/B.MD', 'notes/deep/c.txt', 'My notes (1).md']
+  const files = ['a.md', 'notes/B.MD', 'notes/deep/c.txt', 'My notes (1).md', 'Ku\u0308che.md']
   expect(files.filter((file) => isIncluded(join('/', 'library', file)))).toEqual(expected)
 })
 

@@ -149,11 +149,20 @@ export class QuickOpenCommand extends PathCommand {
   }
 }
 
-/** "*" stands for any text, and braces repeat; a query that is no valid pattern is plain text. */
+/**
+ * "*" stands for any text, and braces repeat; a query that is no valid pattern is plain text. Some programs store an accent in
+ * a name as a character of its own, which looks the same.
+ */
 function matcherOf(query: string): (text: string) => boolean {
   try {
-    const pattern = new RegExp(query.replace(/[[\]\\^$.|?+()/]/g, '\\$&').replace(/\*+/g, '.*'), 'i')
-    return (text) => pattern.test(text)
+    const pattern = new RegExp(
+      query
+        .normalize()
+        .replace(/[[\]\\^$.|?+()/]/g, '\\$&')
+        .replace(/\*+/g, '.*'),
+      'i',
+    )
+    return (text) => pattern.test(text.normalize())
   } catch {
     return (text) => text.toLowerCase().includes(query.toLowerCase())
   }
