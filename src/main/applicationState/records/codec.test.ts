@@ -35,6 +35,12 @@ describe('a stored window', () => {
     expect(parseWindowSnapshot({ ...window, markdown: 'secret' })).toEqual(window)
   })
 
+  test('comes back with a file from before 1970', () => {
+    const baseline = { ...onDisk('old'), mtimeMs: -1 }
+    const old = windowOf([fileDocument('old.md', 'old', { content: { kind: 'disk', baseline } })])
+    expect(parseWindowSnapshot(old)).toEqual(old)
+  })
+
   const imageSelection = { kind: 'image', path: [0], range: { start: 4, end: 2 }, raw: '' }
   const foreignRoot = { id: locationOf('c').key, location: locationOf('a') }
   test.each([

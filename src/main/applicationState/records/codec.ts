@@ -159,7 +159,7 @@ export const baseline = remembering((value): DiskBaseline | null => {
   if (!object(value)) return null
   if (value.exists === false) return { exists: false }
   const { exists, sizeBytes, mtimeMs, rawSha256, mountPoint } = value
-  if (exists !== true || !nonnegative(sizeBytes) || !nonnegative(mtimeMs) || !hash(rawSha256)) return null
+  if (exists !== true || !nonnegative(sizeBytes) || !finite(mtimeMs) || !hash(rawSha256)) return null
   return { exists, sizeBytes, mtimeMs, rawSha256, ...(typeof mountPoint === 'string' && { mountPoint }) }
 })
 
