@@ -65,7 +65,10 @@ export class SessionDocuments {
     keptSinceMs,
     nextDocumentId,
   }: DocumentOpenedPayload): void {
-    if (this.#editor.findTab(document.id)) return
+    const known = this.#editor.findTab(document.id)
+    // A window that was still starting got it with the others.
+    if (known && selected) this.#editor.UPDATE_CURRENT_FILE(known)
+    if (known) return
     const tab = this.createTab(document, markdown, contentRevision)
     tab.keptSinceMs = keptSinceMs
     const { pathname } = tab

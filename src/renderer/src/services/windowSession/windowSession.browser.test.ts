@@ -100,14 +100,17 @@ beforeEach(() => {
   }
 })
 
-test('a window shows its documents, and what was opened meanwhile after them', async () => {
+test.each([
+  ['after its documents', ['a', 'b'], ['a', 'b', 'early']],
+  ['with its documents', ['early', 'b'], ['early', 'b']],
+])('a window that starts shows what was opened meanwhile, when it comes %s', async (_, given, shown) => {
   main.handlers['lv::state::get-window-initialization'] = () => {
     main.push('lv::state::document-opened', opened(savedFile('early'), 'early\n'))
-    return initialization([savedFile('a'), savedFile('b')])
+    return initialization(given.map((id) => savedFile(id)))
   }
   stop = await startWindowSession()
   const editor = useEditorStore()
-  await vi.waitFor(() => expect(editor.tabs.map(({ id }) => id)).toEqual(['a', 'b', 'early']), 60_000)
+  await vi.waitFor(() => expect(editor.tabs.map(({ id }) => id)).toEqual(shown), 60_000)
   expect(editor.currentFile?.id).toBe('early')
   expect(main.sent).toContainEqual(['lv::window-initialized'])
 })
