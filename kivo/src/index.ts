@@ -32,7 +32,7 @@ export { followBlock, stepsOf, textSelectionOf } from './selection/followSelecti
 export { keepOutsideFocus } from './selection/outsideFocus'
 export { placeWithin, topOfPlace } from './selection/placeWithin'
 export type { IndexCursor } from './selection/sourcePosition'
-export { placeInLines, placeOf, pointAt, positionInLines, startOf } from './selection/textPlace'
+export { placeInLines, placeOf, pointAt, positionInLines, roomFor, startOf } from './selection/textPlace'
 export { type SelectionState, SelectionType } from './selection/types'
 export type * from './state/blockState'
 export type { ChangePayload } from './state/changePayload'

@@ -511,13 +511,20 @@ export class Kivo implements Engine {
    * is an empty paragraph, which is made if need be. It is no step of the history.
    */
   setCursorOnBlankLine(line: number, markdown = this.getMarkdown()): boolean {
-    const { jsonState, transactions } = this.editor
+    const { jsonState } = this.editor
     const records = jsonState.rawState
     const point = pointAtBlankLine(markdown, line, records, (text) => jsonState.markdownToState(text))
     if (!point) return false
-    if (point.path[0] === records.length)
-      transactions.absorb(() => transactions.apply([records.length, { i: { name: 'paragraph', text: '' } }]))
+    if (point.path[0] === records.length) return this.makeRoom(records.length)
     return this.setSelection({ kind: 'text', anchor: point, focus: point })
+  }
+
+  /** Puts the caret in a new empty paragraph in front of a block. It is no step of the history. */
+  makeRoom(index: number): boolean {
+    const { transactions } = this.editor
+    transactions.absorb(() => transactions.apply([index, { i: { name: 'paragraph', text: '' } }]))
+    const caret = { path: [index, 'text'], offset: 0 }
+    return this.setSelection({ kind: 'text', anchor: caret, focus: caret })
   }
 
   hasFocus(): boolean {

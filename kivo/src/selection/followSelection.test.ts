@@ -33,6 +33,7 @@ describe('the caret stays with its text when another program', () => {
     ['joins lines', 'one two\nthree‸ four', 'one two three‸ four'],
     ['removes the paragraph', 'one first\n\nthe second‸ text\n\nthree', 'one first‸\n\nthree'],
     ['removes all', 'one‸', '‸'],
+    ['removes an empty item', '- one.\n- ‸', '- one.‸'],
     ['removes the word', 'a text with some‸ words in it', 'a text with‸ words in it'],
     [
       'adds a row',

@@ -100,13 +100,30 @@ export function pointAt(records: Records, place: TextPlace, isStart = false): Te
   const last = texts.findLastIndex(({ letters, start }) => letters !== '' && start < found.offset)
   const next = texts.findIndex(({ letters, start }) => start + letters.length > found.offset)
 
-  const empty = LETTERS.test(own.start + own.end) ? undefined : texts[last + textsSinceLetter(place)]
+  const hasLetters = LETTERS.test(own.start + own.end)
+  const empty = hasLetters ? undefined : texts[last + textsSinceLetter(place)]
   if (empty?.letters === '')
     return { path: empty.path, offset: Math.min(own.start.length, empty.text.length) }
   const text = texts[isBehind ? last : next] ?? texts[isBehind ? next : last] ?? texts[0]
   if (!text) return null
+  // The text of the place has gone: it stood outside the marks of the others.
+  if (!hasLetters) return { path: text.path, offset: text === texts[last] ? text.text.length : 0 }
   const inText = { ...found, offset: found.offset - text.start }
   return { path: text.path, offset: spotIn(text.text, inText, own, isBehind) }
+}
+
+/**
+ * Where the empty paragraph in which a place was has to be among other records, since Markdown has no place for it. Null for a
+ * place in any other text.
+ */
+export function roomFor(records: Records, place: TextPlace): number | null {
+  const { start, end } = ownTextOf(place)
+  const found = pointAt(records, place)
+  if (start || end || (found && textAt(records, found.path) === '')) return null
+  const texts = place.before.split(SEAM)
+  const above = texts.slice(0, texts.findLastIndex(Boolean) + 1).join(SEAM)
+  const point = above ? pointAt(records, { before: above, after: place.after }) : null
+  return point ? Number(point.path[0]) + 1 : 0
 }
 
 /** The two parts of the text in which a place is. */

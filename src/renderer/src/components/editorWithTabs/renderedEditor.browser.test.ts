@@ -280,3 +280,22 @@ test.each<[string, (id: string, markdown: string) => void | Promise<void>, boole
     expect(text()).toBe(isUndone ? BOOK : version)
   }
 })
+
+test.each([
+  ['in the line that waits below the text', 'A day.{Enter}', 'A day.\n\nnext\n'],
+  ['below a format', '**bold**{Enter}', '**bold**\n\nnext\n'],
+  ['between two texts', 'one{Enter}two{ArrowUp}{End}{Enter}', 'one\n\nnext\n\ntwo\n'],
+  ['below a list', '- one{Enter}{Enter}', '- one\n\nnext\n'],
+  ['below a rule', 'A day.{Enter}---{Enter}', 'A day.\n\n---\n\nnext\n'],
+  ['below an empty paragraph', 'one{Enter}{Enter}two{Enter}three{ArrowUp}{End}', 'one\n\ntwonext\n\nthree\n'],
+])('after a restart, somebody goes on writing %s', async (_, keys, expected) => {
+  open('evening', '\n')
+  await userEvent.keyboard(keys)
+  const markdown = text() ?? ''
+  const view = await captureDocumentView(createDocumentState({ markdown }, 'evening'))
+  open('morning', markdown)
+  await restoreDocumentView('morning', documentText([markdown]), view, () => true)
+  expect(store.currentFile?.isSaved).toBe(true)
+  await userEvent.keyboard('next')
+  expect(text()).toBe(expected)
+})

@@ -85,6 +85,7 @@ export class RenderedEditor {
         markdown: () => (this.#text.isOutdated || this.#hidden ? null : this.#text.markdown),
         engine: this.engine,
         container: this.container,
+        makeRoom: (index) => this.#load(() => this.engine.makeRoom(index)),
       }),
       subscribe('flush-active-editor', () => this.flush()),
       this.command('document-saving', ({ isAutomatic }) => {

@@ -4,6 +4,7 @@ import {
   placeOf,
   pointAt,
   positionInLines,
+  roomFor,
   type SelectionState,
   startOf,
   stepsOf,
@@ -45,6 +46,8 @@ interface RenderedView {
   markdown(): string | null
   readonly engine: Kivo
   readonly container: HTMLElement
+  /** Puts the caret in a new empty paragraph in front of a block. The document stays as it is stored. */
+  makeRoom(index: number): boolean
 }
 
 interface Views {
@@ -152,18 +155,31 @@ function surroundings(
 }
 
 /** The stored view of a text that has changed since: caret and top block are where their words are now. */
-function followText(engine: Kivo, { aroundCaret, aroundTopBlock, renderedTopBlock }: DocumentViewState) {
+function followText(
+  engine: Kivo,
+  { kivoSelection, aroundCaret, aroundTopBlock, renderedTopBlock }: DocumentViewState,
+) {
   const records = engine.editor.committedState
   const caret = aroundCaret && pointAt(records, aroundCaret)
   const top = aroundTopBlock && pointAt(records, aroundTopBlock, true)
+  const isInTopBlock = kivoSelection?.kind === 'text' && kivoSelection.focus.path.length === 2
   return {
     selection: caret ? ({ kind: 'text', anchor: caret, focus: caret } as const) : null,
+    room: aroundCaret && isInTopBlock ? roomFor(records, aroundCaret) : null,
     topBlock:
       top &&
       renderedTopBlock &&
       placeAt(stepsOf(top.path).slice(0, stepsTo(renderedTopBlock).length), renderedTopBlock),
   }
 }
+
+/** Whether the caret is in the same text as before. There may have been empty paragraphs, which are not written. */
+function isInSameText(views: Views, before: TextPlace | undefined): boolean {
+  const now = surroundings(views, null).aroundCaret
+  return !before || (now?.before === before.before && endOfText(now) === endOfText(before))
+}
+
+const endOfText = ({ after }: TextPlace): string | undefined => after.split('\0', 1)[0]
 
 /**
  * Puts a stored view back, unless `isCurrent` says that it comes too late. Returns the folded outline entries that fit
@@ -189,14 +205,19 @@ export async function restoreDocumentView(
     if (!preserveCaret) views.source.setSelection(selection)
     views.source.setScrollTop(offset(state?.sourceScrollTopPx))
   } else if (views.rendered) {
-    const { engine, container } = views.rendered
+    const { engine, container, makeRoom } = views.rendered
     const stored: SelectionState | null = isSame ? JSON.parse(JSON.stringify(state.kivoSelection)) : null
     keepOutsideFocus(container, () => {
-      // Also in the same text it may not fit: an empty paragraph at the caret is not written.
-      let isSelected = stored !== null && !preserveCaret && engine.setSelection(stored)
+      let isSelected =
+        stored !== null &&
+        !preserveCaret &&
+        engine.setSelection(stored) &&
+        isInSameText(views, state?.aroundCaret)
       const followed = state && (!isSame || (stored && !isSelected)) ? followText(engine, state) : null
-      if (followed?.selection && !preserveCaret) isSelected = engine.setSelection(followed.selection)
-      const topBlock = isSame ? state.renderedTopBlock : followed?.topBlock
+      if (followed?.selection && !preserveCaret)
+        isSelected =
+          followed.room === null ? engine.setSelection(followed.selection) : makeRoom(followed.room)
+      const topBlock = followed?.topBlock ?? (isSame ? state.renderedTopBlock : null)
       container.scrollTop = offset(state?.renderedScrollTopPx)
       if (topBlock) returnToBlock(engine, topBlock)
       // At the start of the document, much may have come in above the caret.
