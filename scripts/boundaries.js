@@ -58,6 +58,7 @@ const OWN_FILE_ACCESS = [
   'node:fs',
   'node:fs/promises',
   `${DISK_PROGRAM}/atomicWrite`,
+  `${DISK_PROGRAM}/folders`,
   `${DISK_PROGRAM}/replaceFile`,
 ]
 

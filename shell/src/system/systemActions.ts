@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
-import { lstat } from 'node:fs/promises'
-import { dirname, resolve } from 'node:path'
+import { lstat, mkdtemp, rmdir } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { System } from '../desktop'
 
@@ -34,7 +34,11 @@ export class SystemActions implements System {
     // A missing file would otherwise be reported as moved.
     await lstat(path)
     const { default: trash } = await import('trash')
-    await trash(path, { glob: false })
+    await trash(path, { glob: false }).catch(async (error) => {
+      // Of a full or read-only disk it says that a folder is missing. Making one beside the file fails for the true reason.
+      await rmdir(await mkdtemp(join(dirname(path), '.trash-')))
+      throw error
+    })
   }
 
   addRecentDocument(): void {}

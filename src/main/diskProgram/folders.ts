@@ -1,8 +1,9 @@
 import { constants } from 'node:fs'
 import { access, mkdir, opendir, readdir, realpath, rm, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { codedError } from '../filesystem/errors'
+import { isDirectory2 } from './files'
 import { openOrdinaryFile, readWholeFile } from './ordinaryFile'
 
 /** The real path of a folder that can be read; rejects for everything else. */
@@ -27,12 +28,21 @@ export async function readStart(path: string, length: number): Promise<Uint8Arra
   return buffer((await openOrdinaryFile(path)).createReadStream({ end: length - 1 }))
 }
 
-export async function makeFolder(path: string): Promise<void> {
-  await mkdir(path, { recursive: true })
+/**
+ * Makes a folder, and those on the way to it. With its option for that, Node's own `mkdir` says of a full or read-only disk
+ * that the folder is missing.
+ */
+export async function makeFolder(path: string, mode?: number): Promise<void> {
+  if (await isDirectory2(path)) return
+  if (dirname(path) !== path) await makeFolder(dirname(path), mode)
+  await mkdir(path, { mode }).catch(async (error) => {
+    // Somebody else may have made it meanwhile.
+    if (!(await isDirectory2(path))) throw error
+  })
 }
 
 export async function emptyFolder(path: string): Promise<void> {
-  await mkdir(path, { recursive: true })
+  await makeFolder(path)
   for (const name of await readdir(path)) await rm(join(path, name), { recursive: true })
 }
 

@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
-import { lstat, mkdir, readFile, rm, rmdir } from 'node:fs/promises'
+import { lstat, readFile, rm, rmdir } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { codedError } from '../filesystem/errors'
 import { writeAtomically } from './atomicWrite'
+import { makeFolder } from './folders'
 
 /**
  * A place for the end markers of recovery records while the settings folder cannot be written. What lies there outlasts a
@@ -17,7 +18,7 @@ export function folderElsewhere(userDataPath: string): string {
 
 export async function writeMarker(userDataPath: string, documentId: string, marker: string): Promise<void> {
   const folder = folderElsewhere(userDataPath)
-  await mkdir(folder, { recursive: true, mode: 0o700 })
+  await makeFolder(folder, 0o700)
   await requireOwn(folder)
   await writeAtomically(join(folder, documentId), [Buffer.from(marker)])
 }

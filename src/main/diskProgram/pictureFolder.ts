@@ -2,6 +2,7 @@ import { lstat, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { unescape as decode } from 'node:querystring'
 import { errorCode } from '../filesystem/errors'
+import { makeFolder } from './folders'
 
 export interface Picture {
   /** As the document wrote it. */
@@ -21,7 +22,7 @@ const LONGEST_NAME = 60
  * from there. Another file is never replaced, and no link followed: a document could name any.
  */
 export async function storePicture(folder: string, { address, type, bytes }: Picture): Promise<string> {
-  await mkdir(folder, { recursive: true })
+  await makeFolder(folder)
   const isData = /^data:/i.test(address)
   const path = isData ? 'image' : decode(address.replace(/[?#].*/s, ''))
   const segments = path.split(/[\\/]+/).filter((segment) => segment !== '.')

@@ -4,6 +4,7 @@ import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { log } from '../utils/logger'
+import { makeFolder } from './folders'
 
 /** Has a file for each temporary name in use, with its path, so that the next start finds what a kill left there. */
 let notes: string | null = null
@@ -39,8 +40,7 @@ export async function makeTemporaryFolder(parent: string): Promise<string> {
   const temporary = temporaryName(parent)
   await note(temporary)
   try {
-    await mkdir(parent, { recursive: true })
-    // One that makes the folders on the way as well says of a read-only disk that they are missing.
+    await makeFolder(parent)
     await mkdir(temporary, { mode: 0o700 })
     return temporary
   } catch (error) {

@@ -1,7 +1,8 @@
-import { mkdir, readFile, rm } from 'node:fs/promises'
+import { readFile, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { SerialQueue } from '@quirelle/primitives'
 import { retryWhileInUse, writeAtomically } from '../../diskProgram/atomicWrite'
+import { makeFolder } from '../../diskProgram/folders'
 import { errorCode } from '../../filesystem/errors'
 import { UnsupportedStateVersion } from '../records/codec'
 
@@ -72,7 +73,7 @@ export class AtomicJsonFile<T, Fallback = T> {
     await this.#queue.run(async () => {
       if (!this.#hasBeenRead) await this.#read()
       if (this.#protection) throw this.#protection
-      await mkdir(dirname(this.pathname), { recursive: true, mode: 0o700 })
+      await makeFolder(dirname(this.pathname), 0o700)
       await this.hooks.beforeReplace?.(this.pathname, Buffer.concat(content).toString())
       const replace = () => writeAtomically(this.pathname, content, { temporary: this.#temporary })
       await retryWhileInUse(replace).catch(async (error) => {
