@@ -17,7 +17,8 @@ const FALLBACK_FONT_FAMILIES =
 const NUMBERED = ['h2', 'h3', 'h4', 'h5', 'h6']
 
 const HEADING_NUMBERS = [
-  'body{counter-reset:h2}',
+  // The formulas count there, too.
+  'body{counter-reset:h2 katexEqnNo mmlEqnNo}',
   ...NUMBERED.slice(1).map((heading, index) => `${NUMBERED[index]}{counter-reset:${heading}}`),
   ...NUMBERED.map((heading, index) => {
     const counters = NUMBERED.slice(0, index + 1).map((level) => `counter(${level})`)
