@@ -15,6 +15,7 @@ const REWRITES: readonly (readonly [RegExp, string | ((all: string, name: string
   [/\\(?:mbox|textsc)(?![a-z])/gi, '\\text'],
   [/\\intertext\s*(\{(?:[^{}]|\{[^{}]*\})*\})/g, '\\text$1\\\\'],
   [/\\math(?:ds|bbm)(?![a-z])/gi, '\\mathbb'],
+  [/\\mspace(?![a-z])/g, '\\mskip'],
   [/\\qed(?![a-z])/gi, '\\square'],
   // What stands between the columns of an array.
   [/@\{[^{}]*\}/g, ''],

@@ -241,12 +241,12 @@ describe('the installed pandoc', () => {
     writeFileSync(picture, '')
     const paper = [
       '\\documentclass{article}\\graphicspath{{figures/}}\\begin{document}\\includegraphics{figures/a} \\includegraphics{a}',
-      'See \\begin{align}\\label{one} a &= \\mbox{$b$} \\\\\n- c &= 50\\% % d\n\\end{align} with $x \\label{two}$ \\emph{a \\[b\\] c}\\end{document}',
+      'See \\begin{align}\\label{one} a &= \\mbox{$b$} \\\\\n- c &= 50\\% % d\n\\end{align} with $x\\mspace{6mu}y \\label{two}$ \\emph{a \\[b\\] c}\\end{document}',
     ]
     writeFileSync(join(folder, 'a.tex'), paper.join('\n\n'))
     const { markdown } = await importFile(join(folder, 'a.tex'))
     expect(markdown).toBe(
-      `![image](${picture}) ![image](${picture})\n\nSee\n\n$$\n\\begin{aligned}\n a &= \\text{\\(b\\)} \\\\\n- c &= 50\\% \\end{aligned}\n$$\n\nwith $x$ *a*\n\n$$\nb\n$$\n\n*c*\n`,
+      `![image](${picture}) ![image](${picture})\n\nSee\n\n$$\n\\begin{aligned}\n a &= \\text{\\(b\\)} \\\\\n- c &= 50\\% \\end{aligned}\n$$\n\nwith $x\\mskip{6mu}y$ *a*\n\n$$\nb\n$$\n\n*c*\n`,
     )
   })
 
