@@ -26,6 +26,8 @@ const optionsOf = ({ theme }: MermaidJob) => ({
     startOnLoad: false,
     securityLevel: 'strict',
     theme: THEMES.find((name) => name === theme) ?? 'default',
+    // In pixels. A wider plan would be shrunk to the width of the text, with its words.
+    gantt: { useWidth: 750 },
   } as const,
 })
 
