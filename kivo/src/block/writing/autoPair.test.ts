@@ -46,7 +46,11 @@ describe('closing characters', () => {
     ['снейк|', '_', 'снейк_|'],
     ['a |*b*', '*', 'a *|*b*'],
     ["'tis |", "''", "'tis ''|"],
+    ['"No!|', '"', '"No!"|'],
     ['|', '$2x', '$2x|'],
+    ['a |', '~$2', 'a ~$2|'],
+    ['a |', '~/b', 'a ~/b|'],
+    ['a |', "'90s", "a '90s|"],
     ['a |', '~~2', 'a ~~2|~~'],
     ['a |', '** ', 'a ** |'],
     ['|', '(*.js) b', '(*.js) b|*'],
@@ -60,6 +64,7 @@ describe('closing characters', () => {
     ['a |*b', '*', 'a *|*b', 'code'],
     ['|', '("', '("|)', 'code'],
     ['|', '"\\""', '"\\""|', 'code'],
+    ['f(1,|', '"', 'f(1,"|"', 'code'],
   ])('%s with %s gives %s in %s', (before, keys, after, place) => {
     expect(type(keys, before, place)).toBe(after)
   })
@@ -82,6 +87,7 @@ test.each([
   'snake_case_name and _this_ __that__',
   'It costs $5 or ~6 dollars, or $a + b$.',
   '"Hello!" "Don\'t," she said, "it\'s the dogs\' bowl."',
+  "'90s or '5 apples!' he said",
   '\'single\', "double" and \'both "in" one\'',
   '[a link](https://a.b/c_d_e) and ![an image](a.png "its title")',
   'f(x[1], {a: "b"})',

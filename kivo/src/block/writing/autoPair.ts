@@ -12,7 +12,7 @@ import { closersAfter, closersIn, isOfFormat } from './writing'
 
 /** A text after an input. */
 export interface TypedText extends EditedText {
-  /** The closers that still wait to be typed over; when it is missing, they go along with the text. */
+  /** The closers that still wait to be typed over. When they are missing, those from before the input still wait. */
   readonly closers?: readonly AddedCloser[]
 }
 
@@ -87,8 +87,8 @@ export function completePair(
 }
 
 /**
- * What is left when something was deleted, of which the browser knows only the characters. A character of marks between which
- * nothing stands takes both along.
+ * What is left after a deletion. The browser has deleted characters only, but one of two marks with nothing between them
+ * takes the other along: Backspace in "()" leaves nothing.
  */
 function completeDeletion({ text, closers }: TextBefore, left: TypedText, isByKey: boolean): TypedText {
   const { start } = left
@@ -104,8 +104,8 @@ function completeDeletion({ text, closers }: TextBefore, left: TypedText, isByKe
 }
 
 /**
- * What goes when a part of the text does: a closer goes with its opener, and one that ends the format of a command stays as
- * long as that begins before it. Null when it is just that part.
+ * The ranges that go when a part of the text is deleted. An opener takes its closer along. A closer of a command stays if
+ * its opener does. Null when just that part goes.
  */
 function withUntypedMarks(
   closers: readonly AddedCloser[],
@@ -166,7 +166,8 @@ function completeInsertion(
   )
   if (late && replaced.start === replaced.end && isAllClosed(before.text, place, character))
     return typingAt(place, { ...before, closers: left.filter((closer) => closer !== late) })
-  // Marks right behind those of a command that still wait may mean nothing, should these go with the line.
+  // Marks that begin right inside those of a command wait with these: if they go when the line is left, the inner ones may
+  // mean nothing.
   const isWithinBegun = left.some(
     (closer) => isOfFormat(closer) && closer.open && closer.open.end === passed[0]?.open?.start,
   )
@@ -193,8 +194,8 @@ function completeInsertion(
 }
 
 /**
- * Whether as many of a closing character stand in a line before a place as begin something there. Who types one more right
- * behind an added one means that: the caret has come past it on its way to the end of the line.
+ * Whether nothing is left to be closed by a character in the line before a place, as with ")" behind "(see)". If End has
+ * led past the added one, whoever types it there means just that one, and no second.
  */
 function isAllClosed(text: string, place: number, character: string): boolean {
   const count = (sign = character): number =>
@@ -206,7 +207,10 @@ function isAllClosed(text: string, place: number, character: string): boolean {
 const LETTER = /[\p{L}\p{N}]/u
 const SIGN = /[\p{P}\p{S}]/u
 
-/** Between a sign and a letter a command's marks begin and end no format: what becomes of them is decided by the line. */
+/**
+ * Whether the marks of a command are not read with a typed character beside them, as between the sign and the letter in
+ * "**Note:**x". They go on waiting then, and what becomes of them is decided when the line is left.
+ */
 function isUndoneBy(character: string, closer: AddedCloser, text: string): boolean {
   const { open, close } = closer
   const isEnd = LETTER.test(character) && SIGN.test(text.charAt(close.start - 1))
@@ -214,7 +218,10 @@ function isUndoneBy(character: string, closer: AddedCloser, text: string): boole
   return isOfFormat(closer) && (isEnd || isStart === true)
 }
 
-/** Those that end at a place, one right before the other. Whoever goes on there has accepted them. */
+/**
+ * The closers that end at a place, one right before the other, as behind "(a [b])". Whoever goes on there has accepted
+ * them.
+ */
 export function closersBefore(closers: readonly AddedCloser[], place: number): readonly AddedCloser[] {
   const closer = closers.find(({ close }) => close.end === place)
   return closer ? [closer, ...closersBefore(closers, closer.close.start)] : []
@@ -246,7 +253,7 @@ function replacedBy({ text, start: caret }: Typing, { close: { start } }: AddedC
   return [surplus, { start: caret, end: start + 1 }]
 }
 
-/** The typed openers of one kind right before `place`, between which and their closers nothing stands yet. */
+/** The pairs of the sign before `place` that were typed and hold nothing yet: two in the middle of "****". */
 function emptyPairs(text: string, closers: readonly AddedCloser[], place: number): readonly AddedCloser[] {
   const pairs: AddedCloser[] = []
   const pairAt = (end: number): AddedCloser | undefined =>
@@ -268,13 +275,15 @@ function effectOf(typed: TypedCharacter, before: TextBefore, options: PairOption
     const isNext = closer?.close.start === place + 1
     const isApostrophe = character === "'" && isBehindWord
     if (isNext || (closer && !isApostrophe && !isBlank(previous))) return 'replaces the closer'
-    // Behind a word it ends a quotation, or stands for inches.
-    return options.autoPairQuote && isBeforeBlank && !isBehindWord ? 'brings its closer' : null
+    // Behind a word or the end of a sentence it ends a quotation, or stands for inches.
+    const isEnd = isBehindWord || (before.tokens !== null && /[.,!?…]/.test(previous))
+    return options.autoPairQuote && isBeforeBlank && !isEnd ? 'brings its closer' : null
   }
   if (!before.tokens) return null
-  return MARKERS.includes(character)
+  const effect = effectOfText(typed, before)
+  return !effect && MARKERS.includes(character)
     ? effectOfMarker(typed, before, before.tokens, options)
-    : effectOfText(typed, before)
+    : effect
 }
 
 /** Whether a word goes on at `place`, also behind the marks of its format: "**Eva**'s". */
@@ -307,11 +316,15 @@ function effectOfMarker(
   return canBringCloser && isOpener && !isInFront ? 'brings its closer' : null
 }
 
-/** Typed markers before a blank are a bullet or signs of arithmetic; one before a number, a price or a rough figure. */
+/** How prices, rough figures, years and paths begin: "$5", "~5", "~$5", "'90s", "~/notes". Such a sign is closed by none. */
+const FIGURE_OR_PATH = /^(?:[$~']\d|~[\p{Sc}/])$/u
+
+/** A character shows that the signs before it open nothing: a blank behind "*" makes a bullet of it, or a sign of arithmetic. */
 function effectOfText({ character, place, previous }: TypedCharacter, before: TextBefore): Effect | null {
-  const pairs = MARKERS.includes(previous) ? emptyPairs(before.text, before.closers, place).length : 0
-  const isFigure = /\d/.test(character) && /[$~]/.test(previous) && pairs === 1
-  return pairs > 0 && (isBlank(character) || isFigure) ? 'takes the closers away' : null
+  const pairs = emptyPairs(before.text, before.closers, place).length
+  const isAlone = MARKERS.includes(previous) && isBlank(character)
+  const isText = isAlone || (pairs === 1 && FIGURE_OR_PATH.test(previous + character))
+  return pairs > 0 && isText ? 'takes the closers away' : null
 }
 
 function withCloser(typing: Typing, closer: string): Typing {
