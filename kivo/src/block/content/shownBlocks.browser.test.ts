@@ -193,7 +193,7 @@ test.each<[string, readonly Step[], string]>([
   ['1. a\n2. b\n\n|c', [convert('ol-order')], '1. a\n2. b\n3. |c'],
   ['1. a\n2. b\n\n- c|', [convert('ol-order')], '1. a\n2. b\n3. c|'],
   ['1. a|\n2. b', [({ kivo }) => kivo.duplicate()], '1. a\n2. b\n3. a\n4. |b'],
-  ['|[ ] milk\n\n1. a\n2. b', ['"3. "'], '3. [ ] |milk\n4. a\n5. b'],
+  ['|[ ] milk\n\n1. a\n2. b', ['"1. "'], '1. [ ] |milk\n2. a\n3. b'],
   ['1. a|\n2. [ ] b\n3. c', ['Enter', '"x"'], '1. a\n2. x|\n3. [ ] b\n4. c'],
   ['1. a\n2. b|\n3. [ ] c\n4. d', ['Backspace Backspace'], '1. a|\n2. [ ] c\n3. d'],
 ])('lists that meet in %j go on as one', async (before, steps, after) => {

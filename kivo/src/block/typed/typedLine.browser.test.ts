@@ -138,9 +138,12 @@ test.each([
   )
 })
 
-test('a date above a list of others leaves them theirs', async () => {
-  expect(await press('"12. Mai"', '|\n\n15. Mai')).toBe('12\\. Mai|\n\n15. Mai')
-})
+test.each(['15. Mai', '1. one'])(
+  'a date above a list with %j leaves its items their numbers',
+  async (item) => {
+    expect(await press('"12. Mai"', `|\n\n${item}`)).toBe(`12\\. Mai|\n\n${item}`)
+  },
+)
 
 test('a line that an input method writes at once counts like one of keys', async () => {
   const page = new TestPage('- a|', { preferLooseListItem: false })

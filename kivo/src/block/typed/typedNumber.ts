@@ -30,24 +30,28 @@ export function isNextNumber(item: TreeNode | null, typed: BlockState): boolean 
   return typed.meta.start === list.meta.start + list.offset(item) + 1
 }
 
-/** Tasks among other items stand in a list of their own, which counts on. */
+/**
+ * The number from which the items are counted. Tasks among other items stand in a list of their own, which goes on with
+ * that.
+ */
 function firstNumber(list: ListBlock): number | null {
   const { prev, meta } = list
   const isOneWith = isListBlock(prev) && markerOf(prev) === markerOf(list)
   return isOneWith ? firstNumber(prev) : 'start' in meta ? meta.start : null
 }
 
-/** Whether the list that a typed number begins leaves its number to it, and theirs to the lists that it will be read as one with. */
+/**
+ * Whether a typed number can begin a list. When the file is read, that is one with the lists right above and below, counted
+ * from their first item on: the number has to fit there. A new first item may only push the others on by one.
+ */
 export function keepsNumbers(block: Block, typed: BlockState): boolean {
   if (!isCounted(typed)) return true
   const isAlike = (list: ListBlock): boolean => markerOf(list) === markdownListMarker(typed)
   const above = listBeside(block, 'prev')
   const below = listBeside(block, 'next')
   const { start } = typed.meta
-  const next = below && isAlike(below) && 'start' in below.meta ? below.meta.start : 1
-  return (
-    (!above || !isAlike(above) || canFollow(above.lastChild, typed)) && [1, start, start + 1].includes(next)
-  )
+  const next = below && isAlike(below) && 'start' in below.meta ? below.meta.start : start
+  return (!above || !isAlike(above) || canFollow(above.lastChild, typed)) && [start, start + 1].includes(next)
 }
 
 /** Empty lines between lists set none of them apart. */
