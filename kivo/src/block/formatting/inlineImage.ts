@@ -53,7 +53,9 @@ function replaceToken(content: Format, { range }: ImageInfo['token'], source: st
   content.edit({ ...range, insert: source })
 }
 
-/** In the proportions of the tag. Without them the picture's own hold, which need no height. */
+/**
+ * The height that keeps the proportions which the tag gives. Without any, the picture keeps its own, and needs no height.
+ */
 function heightAtWidth(
   { width, height }: Readonly<Record<string, string | undefined>>,
   newWidth: number,
@@ -62,7 +64,10 @@ function heightAtWidth(
   return Number.isFinite(newHeight) && newHeight > 0 ? String(Math.round(newHeight)) : undefined
 }
 
-/** There a whole tag would begin a block of HTML, and the lines below would be read as part of it. */
+/**
+ * Whether an image has the first line of a text for itself. A whole tag would begin a block of HTML there, and take in the
+ * lines below.
+ */
 const isAloneOnFirstLine = (text: string, { start, end }: SourceRange): boolean =>
   !text.slice(0, start).trim() && /^[ \t]*\n/.test(text.slice(end))
 

@@ -45,7 +45,9 @@ function take(content: Format, after: EditedText): void {
   content.setCursor(after.start, after.end, true)
 }
 
-/** The same where marks come around a text, or go: what stands between them is accepted as it is. */
+/**
+ * Does that where marks have come around a text, or gone from there: the closers in that text are its author's from now on.
+ */
 function takeAround(content: Format, after: EditedText): void {
   take(content, after)
   const marks = after.steps.at(-1) ?? []
@@ -185,7 +187,10 @@ function switchWithinBegun(content: Format, { text, start: caret }: Selected, ty
 /** In the middle of a word, marks mean nothing right beside a tag within them. In code, those of other formats would be letters. */
 const depthOf = (opener: string): number => (opener.startsWith('<') ? 0 : opener === '`' ? 2 : 1)
 
-/** Between a colon and a letter, marks are text so far: a blank behind them will make them end their format. */
+/**
+ * Leads the caret behind marks that do not end their format yet, but will once a blank follows, as between the colon and
+ * the letter of "**Note:**x". False anywhere else.
+ */
 function passUnread(content: Format, { text, start: caret }: Selected, type: FormatType): boolean {
   const { open, close } = begunAround(content, caret, type) ?? {}
   if (!open || close?.start !== caret) return false

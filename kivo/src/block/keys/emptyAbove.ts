@@ -34,7 +34,7 @@ export function removeEmptyAbove(content: Format, above: TreeNode | null): boole
   return true
 }
 
-/** Not so a paragraph that belongs to the link definition above it. */
+/** Whether a block is a paragraph by itself, and does not belong to the link definition above it. */
 function isPlain(block: Format['block']): boolean {
   const state = block.getState()
   return state.name === 'paragraph' && !state.meta

@@ -8,14 +8,14 @@ import type { Format } from '../content/formattedText'
 /** Where the first line of a text begins that is not empty. */
 const startOf = (text: string): number => /^(?:[ \t]*\n)+/.exec(text)?.[0].length ?? 0
 
-/** Where the last one ends, before the mark that breaks it. */
+/** Where the last line ends that is not empty, without the mark at its end that breaks it. */
 function endOf(text: string): number {
   const lineEnd = text.indexOf('\n', blankEnd(text))
   if (lineEnd < 0) return text.length
   return withoutHardBreak(text.slice(0, lineEnd)).length || lineEnd
 }
 
-/** A text above which no other line follows. */
+/** A text without the empty lines at its end, and without the mark of a line break that would have no line below it. */
 export const withoutEmptyEnd = (text: string): string => text.slice(0, endOf(text))
 
 export const hasEmptyEnds = (state: BlockState): boolean =>

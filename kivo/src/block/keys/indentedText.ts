@@ -40,7 +40,10 @@ export function keepSetIn(below: Format, head: string): boolean {
   return true
 }
 
-/** What lines are read as that stand further out. Reading leaves out how far in a text begins. */
+/**
+ * The blocks as which lines below the code are read. A text among them keeps the blanks before its first line, which the
+ * reader leaves out.
+ */
 function statesOf(lines: string, { options }: Engine): BlockState[] {
   const [first, ...others] = new MarkdownToState({ ...options, frontMatter: false }).generate(lines)
   if (!first) return []

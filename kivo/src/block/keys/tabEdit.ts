@@ -73,7 +73,7 @@ export function insertTab(content: Content, unindent = false, forceLines = false
   content.setCursor(selected.anchor, selected.focus, true)
 }
 
-/** Applies it to a part of a text, and returns where that is then. */
+/** Applies Tab, or Shift+Tab, to a part of a text, and returns where that part is afterwards. */
 export function indentLines(
   content: Content,
   anchor: number,

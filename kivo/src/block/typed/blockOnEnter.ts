@@ -34,7 +34,10 @@ export function blockOnEnter(
   return codeBlock(text, options, caret) ?? table(text) ?? htmlBlock(text)
 }
 
-/** The one that the last line of a text opens below others. There, tags are text, and "$$" may end a formula. */
+/**
+ * The block that the last line of a text opens when others stand above it. There, a tag is text, and "$$" may end a
+ * formula.
+ */
 export function blockInLastLine(
   text: string,
   options: Parameters<typeof blockOnEnter>[1],

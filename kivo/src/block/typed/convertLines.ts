@@ -96,7 +96,7 @@ function waitsForWord({ content, typed, written }: LineEdit): boolean {
 
 function becomesAsTyped({ content, typed, before = '' }: LineEdit): boolean {
   const { text, block, kivo } = content
-  // A heading or a rule that begins otherwise now is none any more, not even until the next step.
+  // A heading or a rule changes within the same step: undoing must not lead to one whose text begins with something else.
   const isText = block.blockName === 'paragraph' || block.blockName === 'setext-heading'
   if (!isText || text.length <= before.length) return convert(content, typed, before)
   kivo.editor.transactions.thenConvert(() => {
@@ -198,7 +198,8 @@ function becomeBlock(content: Format, typed: TypedBlock, before?: string): boole
   }
   if (before !== undefined) {
     const blocks = [typed.before ? made.prev : null, made, typed.after ? made.next : null].filter(isBlock)
-    // A line directly below a link definition would move away from it. At the start of a heading, Backspace would take its marks.
+    // Backspace has to put back the whole block where its text alone would be another one: below a link definition it would
+    // move away from that, and a heading would lose its marks.
     const isMore = host.name === 'paragraph' ? host.meta : host.name !== made.blockName
     // The first letter behind ">" or ">>>" has made the quote, and may have been one too many.
     const isByLetter = typed.state.name === 'block-quote' && text.slice(typed.start).trim() !== ''
@@ -215,7 +216,10 @@ function becomeBlock(content: Format, typed: TypedBlock, before?: string): boole
   return true
 }
 
-/** The blanks before which Enter has parted a text, as far as they look like those of the mark that was typed there. */
+/**
+ * The blanks with which a text begins that Enter has brought along, as the one in "one| two". Once a mark is typed before
+ * them they look like its own, but they belong to the text.
+ */
 function partedBlanks({ text }: Format, { start, after }: TypedBlock, tail: string): string {
   return after ? '' : (/^ */.exec(text.slice(text.length - tail.length, start))?.[0] ?? '')
 }

@@ -52,7 +52,7 @@ export function readAnew(content: Format): void {
   if (states) putBlocks(content.block, states)
 }
 
-/** These blocks, for a text as `host` has it; null when it is read as just that. */
+/** The blocks as which the text of `host` is read, if `content` is left; null when that is just `host`. */
 export function blocksReadIn(content: Format, host: BlockState): readonly BlockState[] | null {
   if (!('text' in host) || !isReadAsWhole(host)) return null
   const isHeading = host.name === 'setext-heading'
@@ -85,7 +85,7 @@ function endFrontMatter({ kivo, owner }: CodeBlockContent, state: FrontMatterSta
 function readHtmlAnew(content: CodeBlockContent): void {
   const { owner, text } = content
   if (isOpenHtml(text) && isLastShown(owner)) return
-  // That which waited for the content was written by nobody.
+  // Nobody has typed the empty line between the tags: it waited for their content.
   const [, opening] = /^(<[^\n]*>\n)\n<\/[a-z\d-]+>$/i.exec(text) ?? []
   if (opening) {
     content.edit({ start: opening.length, end: opening.length + 1, insert: '' })

@@ -71,7 +71,10 @@ export function marginsOf(open: readonly OpenBlock[]): string[] {
   return margins
 }
 
-/** A line for each item, below an empty one, and for a quote that holds none. */
+/**
+ * The lines of a file that open these blocks: for each item an empty one and one with its marker, and one for a quote that
+ * is the innermost.
+ */
 const linesOf = (open: readonly OpenBlock[], margins: readonly string[]): string[] =>
   open.flatMap(({ mark, indent, gap }, depth) => {
     const isLast = depth === open.length - 1

@@ -24,7 +24,7 @@ export function putTailBelow(content: Format): void {
   part(content, place)
 }
 
-/** The same for code, which begins with its first letter. False without such a rest. */
+/** Does that for code, which is a block from its first letter on. False when Enter has brought nothing along. */
 export function putTailBelowCode(content: Format): boolean {
   const tail = tailOf(content)
   if (!tail.trim() || !content.text.endsWith(tail)) return false
@@ -46,7 +46,10 @@ export function expectReturn(block: TreeNode): void {
   tails.add(block)
 }
 
-/** Whether all that stands in its line before a place has just been typed. Lines below a first one are those of its block. */
+/**
+ * Whether all that stands before a place in its line has just been typed. In the first line of a text, something has to
+ * follow in the same line: those below it belong to its block.
+ */
 function isLineTyped(content: Format, place: number): boolean {
   const [start, end] = lineBounds(content.text, place)
   const typed = typedBefore(content, place)

@@ -77,7 +77,7 @@ export function typedBlock(
   return null
 }
 
-/** Below a text, one or two marks may still become a list. */
+/** Three marks below a text, such as "---", make a heading of it. One or two may still become a list. */
 function underlinedHeading({ text, start, source, after, read }: Line): TypedBlock | null {
   const isBelowText = start > 0 && text.slice(...lineBounds(text, start - 1)).trim() !== ''
   const token = isBelowText && /[-=]{3}/.test(source) ? read(`${WORD}\n${source}`) : undefined
@@ -129,7 +129,7 @@ function heldIn(host: BlockState, text: string, options: KivoOptions): BlockStat
   return inside?.state.name === 'atx-heading' ? inside.state : { name: 'paragraph', text }
 }
 
-/** Of nothing but marks, a fence may be made. */
+/** A line of nothing but ">" is text so far: it may still become ">>>", the fence of a quote. */
 function quote({ host, text, source, start, before, after, options, read }: Line): TypedBlock | null {
   const isMark = options.multilineBlockquote ? /^ *>+$/ : /^ *>$/
   if (read(source)?.type !== 'blockquote' || isMark.test(source)) return null

@@ -42,8 +42,8 @@ export function beginAboveText(content: Format, event: KeyboardEvent): boolean {
 }
 
 /**
- * A rule has been typed, as a block or as the last line of code. If the document begins with another one, and lines such as "title: My day" stand between the two, all
- * of it is front matter. That is a step of its own: taken back, the rule is one.
+ * A rule has been typed, as a block or as the last line of code. If the document begins with another one, and lines such as
+ * "title: My day" stand between the two, all of it is front matter. That is a step of its own: undoing it leaves the rule.
  */
 export function completeFrontMatter(typed: Block): void {
   const { kivo } = typed
@@ -96,8 +96,8 @@ function linesOf(block: Block): readonly string[] {
 }
 
 /**
- * Behind "tags:" and its items, the next key is typed in the item that Enter has begun, and has no marker. With any other words, that
- * item is the next one.
+ * The lines of an item as they were typed. Behind the last item of "tags:", Enter has begun another one. If its author
+ * types the next key there, such as "title:", that line has no marker; any other words are one more item.
  */
 function linesOfItem(item: Block): readonly string[] {
   const [first = [], ...others] = blocksOf(item).map(linesOf)

@@ -283,7 +283,7 @@ function take(content: Format, line: OfferedLine, { level, used, kind, indent = 
 /** The block that holds the list of a text. */
 const ownerOf = ({ parent: item }: Block): Parent | null => (isListItem(item) && item.parent?.parent) || null
 
-/** Null when a paragraph stands elsewhere than in these blocks or beside one of them. */
+/** On which level a paragraph stands; null when that is neither in one of these blocks nor beside one. */
 function levelOf(paragraph: Block, { root, blocks }: Holders): Level | null {
   const { parent } = paragraph
   if (parent === root) return { depth: 0, isNext: false }

@@ -65,7 +65,10 @@ export function acceptMargin(content: CodeBlockContent, caret: number): void {
   })
 }
 
-/** The lines of such code as they stand in a file. What else `isOutside` of its margin was typed where that is only offered. */
+/**
+ * The lines of such code as they stand in a file, behind its margin. A line that `isOutside` of the code has none, unless
+ * its author has typed it.
+ */
 export function linesOfCode(
   code: Block,
   text: string,

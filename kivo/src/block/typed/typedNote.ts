@@ -18,7 +18,10 @@ const writtenInFull = new WeakSet<TreeNode>()
 /** What lines in a footnote begin with in a file, if its author writes that. */
 export const marginOfNote = (note: TreeNode | null): string => (note && writtenInFull.has(note) ? MARGIN : '')
 
-/** Takes the margin that has been typed in the line that Enter has begun in a footnote or below it, or that it lacks. */
+/**
+ * A line that Enter has begun in a footnote or below it belongs to that if its author types the margin. Below an empty
+ * line, one without it leaves a footnote whose author types margins. True when either has happened.
+ */
 export function takeNoteLine(content: Format, line: OfferedLine, typed: string): boolean {
   const around = content.closestBlock('footnote')
   const note = around ?? blockAbove(content.block)

@@ -16,7 +16,7 @@ import { paragraphBelow } from './textBelow'
 /** Texts that their authors have begun in an empty line, or before what Enter has brought there. One that was read is no row. */
 const begun = new WeakSet<Content>()
 
-/** Something has been typed in a text that was this before. */
+/** Something has been typed in a text, which was `before` that. */
 export function noteLine(content: Content, before: string): void {
   if (!before || before === tailOf(content)) begun.add(content)
 }
@@ -40,7 +40,7 @@ export function leaveRow(content: TableCellContent): void {
   if (place !== null) fillRow(content, place)
 }
 
-/** The same among the records of a row's cells. */
+/** What `leaveRow` would make of the records of a row's cells. */
 export function withCells(content: TableCellContent, cells: readonly BlockState[]): readonly BlockState[] {
   const place = typedRowOf(content)
   if (place === null) return cells
@@ -67,7 +67,7 @@ function alignmentOf(content: TableCellContent, place: number): ReturnType<typeo
   return alignment?.length === columnCount ? alignment : null
 }
 
-/** False when the line has only aligned the columns. */
+/** Parts a typed line into the cells of its row. False when it was a line of dashes, which has only aligned the columns. */
 function fillRow(content: TableCellContent, place: number): boolean {
   const { table } = content
   const alignment = alignmentOf(content, place)
@@ -77,7 +77,9 @@ function fillRow(content: TableCellContent, place: number): boolean {
   return !alignment
 }
 
-/** The same for a line right below a table that has its columns: it adds a row. */
+/**
+ * Enter behind a line right below a table that has the cells of a row: the table gets that row. False for any other text.
+ */
 export function addRow(content: ParagraphContent, event: KeyboardEvent): boolean {
   const table = tableAbove(content)
   if (!table) return false
@@ -99,7 +101,7 @@ export function joinTable(content: ParagraphContent): boolean {
   return true
 }
 
-/** The same among records, for the one at `index`. */
+/** What `joinTable` would make of these records, for the line at `index`. */
 export function withRow(records: readonly BlockState[], index: number): readonly BlockState[] {
   const [table, line] = [records[index - 1], records[index]]
   const header = table?.name === 'table' ? table.children[0] : undefined
@@ -131,7 +133,7 @@ const withoutMargin = ({ text }: Pick<Content, 'text'>): string => text.replace(
 const cellsOf = (table: Table, line: string): readonly string[] =>
   tableCells(line, table.columnCount).map(({ text }) => text)
 
-/** In the next row, or in a paragraph of its own. */
+/** Puts the caret into the next row, or into a paragraph below the table. */
 function goOnBelow(table: Table, row: number): void {
   const below = table.cellAt(row + 1, 0) ?? paragraphBelow(table)
   below?.firstContentInDescendant()?.setCursor(0, 0, true)

@@ -91,7 +91,10 @@ export class AddedClosers {
     return this.besideMark(content, offset) !== null || (isDoubled && isWaiting('end') && isWaiting('start'))
   }
 
-  /** The side towards the text of such a mark around an offset. */
+  /**
+   * Where the caret goes from an offset within a mark, as between the two stars of "**": to the end of the mark that is
+   * beside the text of its format. Null when the offset is in no mark.
+   */
   private besideMark(content: Content, offset: number): number | null {
     const isIn = ({ start, end }: SourceRange): boolean => start < offset && offset < end
     for (const { open, close } of closersIn(content).filter(isOfFormat)) {
@@ -236,8 +239,8 @@ export class AddedClosers {
   }
 
   /**
-   * Marks of a command behind which the caret has gone though they do not end a format as they stand: with a blank or nothing
-   * before them. They are also left at their start.
+   * Marks of a command that are not read, with a blank or nothing before the closing ones, and from which the caret has
+   * gone away: behind these, or before the opening ones.
    */
   private unread(content: Content, carets: readonly number[]): Closers {
     const { text } = content

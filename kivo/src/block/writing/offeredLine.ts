@@ -24,9 +24,13 @@ export interface OfferedLine {
 /** By their texts, as long as the caret is there. */
 const offers = new WeakMap<Content, OfferedLine>()
 
+/** What Enter has brought to a text from behind the caret. */
 const tails = new WeakMap<Content, string>()
 
-/** Texts in a list or a quote that was begun in front of such a tail, which is no part of it. */
+/**
+ * Texts whose list or quote was begun in front of such a tail: that only stands there, and is no part of the list or the
+ * quote.
+ */
 const borrowed = new WeakSet<Content>()
 
 export const offeredLine = (content: Content): OfferedLine | undefined => offers.get(content)
@@ -35,7 +39,7 @@ export function offer(content: Content, line: OfferedLine): void {
   offers.set(content, line)
 }
 
-/** Its author has said where it stands. */
+/** The author of a line has said where it stands, and is offered nothing more. */
 export function acceptOffer(content: Content): void {
   offers.delete(content)
 }
@@ -84,6 +88,6 @@ export function offerLineBelow(content: Content, enter: () => void): void {
   } else if (line) offer(below, { ...line, gaps: [...line.gaps, line.marks.trimEnd()], ...begun })
 }
 
-/** The text has become a row of a table, or the marker of an alert, which no text stands for. */
+/** The text above a new line, when Enter has made a table or an alert of the one in which it was pressed. */
 const aboveIn = (below: Content): Content | null =>
   below.parent?.prev ? below.previousContentInContext() : below

@@ -10,7 +10,10 @@ import { beginTypingOver, closersAfter, closersIn, lastEdit, remember } from './
 // A key such as "(" puts its pair around what is selected, which stays selected. Who writes something else there then has only
 // typed the opening mark: the closing one was added.
 
-/** Of a selection with syntax, all goes when something else is written there: a blank that stays could be all that a format holds. */
+/**
+ * Text without syntax. If that is selected, the blanks at its ends stay outside the marks. With syntax they do not: once
+ * the rest is typed over, a format might hold nothing but such a blank.
+ */
 const PLAIN = /^[^\\`*_~$<>[\]]*$/
 
 interface SurroundedText {
@@ -87,7 +90,9 @@ export function replaceSurrounded(content: Content | null): SourceRange | null {
   return selected
 }
 
-/** The same for a key that writes no character: what it finds is the pairs alone. */
+/**
+ * Takes the selected text out of such pairs, for a key that writes no character, such as Enter: it finds the pairs alone.
+ */
 export function clearSurrounded(content: Content): void {
   const selected = replaceSurrounded(content)
   if (!selected) return

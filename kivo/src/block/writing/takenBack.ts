@@ -68,7 +68,7 @@ export function convertMovedText(content: Format, from: Format): void {
   const { text, kivo, block } = content
   const { undecidedText } = kivo.editor
   if (undecidedText.leaveAsText(from)) {
-    // A line that waits goes on with that.
+    // The line was not decided yet before the break, and goes on waiting behind it.
     undecidedText.wait(content)
     return
   }
@@ -119,7 +119,10 @@ export function joinDividedText(content: Content, event: KeyboardEvent): boolean
   return true
 }
 
-/** A list that has gone on with the one below it holds more than its text. */
+/**
+ * What a block holds, to see later whether that has changed. A list may have more items by then, though its first text is
+ * the same.
+ */
 const heldIn = (block: Block): string => `${block.length()} ${block.firstContentInDescendant()?.text}`
 
 /** Where the caret is in a text; undefined when it is elsewhere, or something is selected. */

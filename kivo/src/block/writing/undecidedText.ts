@@ -13,15 +13,15 @@ export type PausedTexts = ReadonlyMap<string, number | null>
  * the text.
  */
 export class UndecidedText {
-  /** With the undecided line, if one is. */
+  /** The texts that wait, each with the number of its undecided line, or null when all of it is undecided. */
   private readonly texts = new Map<Content, number | null>()
-  /** At an end of its text. It goes if nothing is written there. */
+  /** An empty line at an end of a text. It goes if nothing is written there. */
   private emptyLine: { readonly content: Content; readonly line: number } | null = null
   private stored: { readonly from: Records; readonly records: Records } | null = null
 
   constructor(private readonly kivo: Engine) {}
 
-  /** The caret is in the line. */
+  /** The line that has the caret waits until that leaves it. */
   wait(content: Content): void {
     this.texts.set(content, lineOfCaret(content) ?? 0)
   }

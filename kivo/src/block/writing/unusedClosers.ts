@@ -15,26 +15,32 @@ import { changedText, type EditedText, placeAfter, type TextChange } from '../..
 import type { Content } from '../base/content'
 import { isOfFormat } from './writing'
 
-/** Blanks before these would undo them. */
+/** Marks that close a format only right behind its text: "**bold **" is not bold, while "<u>text </u>" is underlined. */
 const BESIDE_TEXT = new RegExp(`^[${markCharacters()}$]`)
 
 type Closers = readonly AddedCloser[]
 
-/** The last line of a source, with the break before it, as what goes once the block is left. */
+/**
+ * The line by which an author has ended a source, such as "```". It goes, with the break before it, when the caret leaves
+ * the block.
+ */
 export function lastLineOf(text: string): AddedCloser {
   const [start, end] = lineBounds(text, text.length)
   return { open: null, close: { start: Math.max(0, start - 1), end }, kind: 'last line' }
 }
 
-/** A text without some closers: how it becomes that, the closers that stay, and where each place is then. */
+/**
+ * What is left of a text without some of its closers: `stay` are those that it still has, and `moved` tells where a place
+ * of the old text is in it.
+ */
 interface LeftText extends Pick<EditedText, 'text' | 'steps'> {
   readonly stay: Closers
   readonly moved: (offset: number) => number
 }
 
 /**
- * The text of a line that its author has left, without the closers that nobody has typed. The marks of a format stay with their
- * text, as long as they are read. `moved` tells where a place is then; one right before marks that stay is behind them.
+ * What a line becomes when the caret leaves it: closers that nobody has typed go, so that "(see)" is "(see" again. The
+ * marks of a command stay around their text where they are read; who was right before the closing ones is behind them then.
  */
 export function withoutUnused(content: Content, closers: Closers): LeftText {
   const { text } = content
@@ -57,7 +63,10 @@ export function withoutUnused(content: Content, closers: Closers): LeftText {
   }
 }
 
-/** Where the marks of a command would mean nothing, its format gets them where they are read, as for a selected text. */
+/**
+ * A command may have written its marks where they are not read, as in "a**(b)**c". These are gone from the text that is
+ * `left`. What stood between them is marked anew, as if it had been selected for the command.
+ */
 function withLostFormats(content: Content, closers: Closers, left: LeftText): LeftText {
   let known = left
   for (const { open, close, kind } of closers) {
@@ -84,7 +93,7 @@ export function marksAgain(
   range: SourceRange,
   type: InlineFormatName,
 ): Omit<LeftText, 'stay'> | null {
-  // A letter may come to stand behind the last one.
+  // The author may go on with a letter, beside which the marks have to be read as well.
   const next = range.end === text.length ? 'x' : ''
   const whole = text + next
   const parse = (source = whole): readonly InlineToken[] => content.syntaxOf(source) ?? []
@@ -100,7 +109,10 @@ export function marksAgain(
   }
 }
 
-/** Whether marks have anything but others between them. Within another format, they can look like the end of that. */
+/**
+ * Whether anything but other marks stands between the two of a pair. Marks without a text can look like the end of a format
+ * around them.
+ */
 function holdsText({ open, close }: AddedCloser, all: Closers): boolean {
   const marks = all.flatMap((other) => [other.close, other.open ?? other.close])
   for (let place = open?.end ?? 0; place < close.start; place++)
@@ -112,7 +124,10 @@ function holdsText({ open, close }: AddedCloser, all: Closers): boolean {
 const isOldAroundText = (text: string, { open, close, kind }: AddedCloser): boolean =>
   kind === 'old format' && open !== null && /^\S/.test(text.slice(open.end, close.start))
 
-/** What turns a text into the one that keeps only the given closers. Blanks leave the formats that they would undo. */
+/**
+ * The changes after which a text has only the closers that are `kept`. Blanks go out of formats that they would undo:
+ * "**bold **" becomes "**bold** ".
+ */
 function editsFor(content: Content, closers: Closers, kept: Closers): readonly TextChange[] {
   const { text } = content
   const gone = closers
@@ -146,7 +161,7 @@ function beforeBlanks(text: string, closing: SourceRange, gone: readonly SourceR
   return { start, end: closing.end, insert: marks + blanks }
 }
 
-/** The blanks also pass the marks of older formats that end there. */
+/** If an older format ends at the same place, the blanks also go out of that: "*a **b ***" becomes "*a **b*** ". */
 function withMarksBehind(content: Content, edit: TextChange): TextChange {
   const { text } = content
   const { start, end, insert } = edit
@@ -171,7 +186,10 @@ function behindBlanks(text: string, { start, end }: SourceRange): TextChange | n
     : null
 }
 
-/** Marks that stand beside each other go past a blank together: one by itself would still have it at its side. */
+/**
+ * Joins marks that stand beside each other, such as "**" and "*" in "***": a blank has to go past all of them, or it would
+ * still stand beside one.
+ */
 function runsOf(text: string, marks: readonly SourceRange[]): readonly SourceRange[] {
   const runs: SourceRange[] = []
   for (const range of marks.toSorted((a, b) => a.start - b.start)) {
@@ -192,14 +210,16 @@ function marksIn(edits: readonly TextChange[], close: SourceRange): SourceRange 
   return { start: end - (close.end - close.start), end }
 }
 
-/** Where a pair begins after the edits, or before the blanks that it has gone past. */
+/** Where a pair begins after the edits. Of opening marks that go past blanks, this is the place before the blanks. */
 function startIn(edits: readonly TextChange[], { open, kind }: AddedCloser): number {
   if (!open || kind === 'old format') return 0
   const before = edits.filter(({ end }) => end <= open.start)
   return placeAfter(before, open.start)
 }
 
-/** Whether marks are those that end formats with a text, none of which has begun before `from`. */
+/**
+ * Whether closing marks are read as the end of formats that hold a text. A format that begins before `from` does not count.
+ */
 export function endsFormat(tokens: readonly InlineToken[], { start, end }: SourceRange, from = 0): boolean {
   let known = start
   for (const { token, exiting } of tokenEvents(tokens)) {

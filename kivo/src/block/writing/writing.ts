@@ -50,13 +50,18 @@ interface Edits {
     /** Enter has brought the text here from the middle of a line. */
     readonly isMoved: boolean
   }
-  /** A selection that began in another text has taken away what stood before a line: this is the text with that. */
+  /**
+   * The start of its line was deleted with a selection that had begun in another text: this is the text that still has it.
+   */
   beheaded: string
   /** This marker was typed before it, and it is an item now. */
   item: string
   /** A command has switched a format at the caret. */
   switched: { readonly type: FormatType; readonly before: WrittenText; readonly caret: number }
-  /** A format has lost a part of this text, with its marks or its place: a letter at `caret` comes there instead. */
+  /**
+   * A format has lost all that it held, and so its marks, or its first word. In `text` both still stand: a letter that is
+   * typed at `caret` now takes the place of this range there.
+   */
   emptied: SourceRange & { readonly text: string; readonly closers: Closers; readonly caret: number }
 }
 
@@ -281,7 +286,7 @@ export function lastEdit<Kind extends keyof Edits>(content: Content, kind: Kind)
   return edit?.[kind] !== undefined && left === content.text ? edit[kind] : undefined
 }
 
-/** The same for one that counts for a single key. */
+/** The same for an edit that counts only for the next key: it is forgotten now. */
 export function takeLastEdit<Kind extends keyof Edits>(content: Content, kind: Kind): Partial<Edits>[Kind] {
   const edit = lastEdit(content, kind)
   const writing = writings.get(content)
