@@ -48,7 +48,10 @@ class Writer {
     }).flatMap((lines, index) => (index > 0 ? ['', ...lines] : lines))
   }
 
-  /** Right below a text, a list begins with 1. Below another list, it has another marker. */
+  /**
+   * Right below a text, a list begins with 1, which may be the number of all its items. Below another list, it has another
+   * marker.
+   */
   private list(depth: number, above = ''): string[] {
     const marker = pick(
       this.random,
@@ -57,7 +60,9 @@ class Writer {
     const isTask = this.random() < 0.2
     const isLoose = this.random() < 0.2
     const length = 1 + Math.floor(this.random() * 3)
-    const items = Array.from({ length }, () => this.item(marker, isTask, depth))
+    const items = Array.from({ length }, (_, index) =>
+      this.item(marker === '12.' ? `${12 + index}.` : marker, isTask, depth),
+    )
     return items.flatMap((lines, index) => (isLoose && index > 0 ? ['', ...lines] : lines))
   }
 

@@ -69,6 +69,7 @@ test.each([
     '"12. Mai" Enter "15. Mai" Enter "17. Mai"',
     '12. Mai\n\n15\\. Mai\n\n17. Mai|',
   ],
+  ['so does the same date typed twice', '"3. Juni" Enter "3. Juni"', '3. Juni\n\n3\\. Juni|'],
   ['and below a list that was left', '"12. Mai" Enter Enter Enter "15. Mai"', '12. Mai\n\n15\\. Mai|'],
   ['a marker that is typed later begins a list inside', '"- a" Enter "b" Home "- "', '- a\n- - |b'],
   [

@@ -5,8 +5,8 @@ import { isListBlock, type ListBlock } from '../base/listBlock'
 import type { TreeNode } from '../base/treeNode'
 import { markerOf } from '../commonMark/listRecords'
 
-// Readers count the items of a list from its first number on. A typed number that is neither that one nor the next is meant, as in
-// a date: it stays, and its line is no item.
+// Readers count the items of a list from its first number on. A typed number that is not the next one is meant, as in a date: it
+// stays, and its line is no item. Only a 1 below items that are counted from 1 says nothing: some give it to all of them.
 
 const isCounted = (typed: BlockState): typed is OrderListState =>
   typed.name === 'order-list' && !typed.meta.style
@@ -14,13 +14,8 @@ const isCounted = (typed: BlockState): typed is OrderListState =>
 /** Whether a typed number can be that of the item below another one. */
 export function canFollow(item: TreeNode | null, typed: BlockState): boolean {
   const list = item?.parent ?? null
-  // Some give all items the same one.
-  return (
-    isNextNumber(item, typed) ||
-    !isCounted(typed) ||
-    !isListBlock(list) ||
-    firstNumber(list) === typed.meta.start
-  )
+  if (isNextNumber(item, typed) || !isCounted(typed) || !isListBlock(list)) return true
+  return typed.meta.start === 1 && firstNumber(list) === 1
 }
 
 /** Whether it is exactly the next one. Where nothing else says that the line is an item, any other may be a date. */
