@@ -23,6 +23,13 @@ function middleOf(selector: string): Point {
 test.each([
   ['the box of the task that has the caret', '- [ ] |a', 'input', '"x"', '- [x] x|a'],
   ['a rule', 'a|\n\n---\n\nb', '.pk-thematic-break', 'Tab "-"', 'a\n\n----|\n\nb'],
+  [
+    'a title that folds',
+    'a|\n\n<details><summary>b</summary>c</details>',
+    'summary',
+    '" x"',
+    'a x|\n\n<details><summary>b</summary>c</details>',
+  ],
 ])('keys go on after a click on %s', async (_, before, selector, keys, after) => {
   page = new TestPage(before)
   await frames()

@@ -73,10 +73,15 @@ export class HtmlPreview extends Preview {
   }
 
   protected override click(event: MouseEvent): void {
-    const isControl = event.target instanceof Element && event.target.closest(CONTROLS)
+    const { target, detail, ctrlKey, metaKey } = event
     const isSelection = document.getSelection()?.isCollapsed === false
-    const followsLink = event.ctrlKey || event.metaKey
-    if (!isControl && !isSelection && !followsLink) super.click(event)
+    const followsLink = ctrlKey || metaKey
+    if (this.kivo.isReadOnly || isSelection || followsLink) return
+    const control = target instanceof Element ? target.closest(CONTROLS) : null
+    const isByMouse = detail > 0
+    if (!control) super.click(event)
+    // The press has taken the focus out of the text, where the next words belong.
+    else if (control.matches('summary') && isByMouse) this.kivo.editor.focus()
   }
 }
 
