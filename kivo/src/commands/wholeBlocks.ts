@@ -2,6 +2,7 @@ import { Block } from '../block/base/block'
 import { moveBlocks } from '../block/base/blockMoves'
 import { createBlock } from '../block/base/blockTypes'
 import { isAtxHeading } from '../block/base/nodeKinds'
+import type { TreeNode } from '../block/base/treeNode'
 import { Format } from '../block/content/formattedText'
 import { foldsAmong, sectionOf, shownBelow } from '../block/folding'
 import { divideAtGaps } from '../block/typed/convertLines'
@@ -30,7 +31,7 @@ export function duplicateBlock(block: Block): void {
 }
 
 /** Moves a top-level block above or below another one. */
-export function moveBlock(block: Block, position: 'up' | 'down', target: Block): void {
+export function moveBlock(block: Block, position: 'up' | 'down', target: TreeNode): void {
   const { parent } = block
   const reference = position === 'up' ? target : shownBelow(target)
   if (!parent || reference === block || reference === shownBelow(block)) return

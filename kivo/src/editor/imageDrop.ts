@@ -7,8 +7,8 @@ import { IMAGE_EXT_REG, URL_REG } from '../config/constants'
 import type { Engine } from '../engine'
 import { findContentDOM } from '../inline/pagePosition'
 import { element } from '../inline/renderer/element'
+import { nearestBlock } from '../page/blockInView'
 import { getBlock } from '../page/getBlock'
-import { groupsInWindow } from '../page/groupBundles'
 import { verticalPositionInRect } from '../utils/events'
 import { checkImageContentType, imageToMarkdown } from '../utils/image'
 import { namespace } from '../utils/logger'
@@ -78,19 +78,6 @@ function findTarget(kivo: Engine, event: DragEvent): ImageDropTarget | null {
   // Front matter has to stay the first block.
   if (anchor.blockName === 'frontmatter') return { anchor, position: 'down' }
   return { anchor, position: verticalPositionInRect(event, anchor.domNode.getBoundingClientRect()) }
-}
-
-/** Between two blocks, beside them and below the last one. */
-function nearestBlock({ editor: { scrollPage } }: Engine, y: number): Parent | null {
-  if (!scrollPage) return null
-  const distances = groupsInWindow(scrollPage.domNode).flatMap(({ children }) =>
-    Array.from(children, (element) => {
-      const { top, bottom } = element.getBoundingClientRect()
-      return { block: getBlock(element), distance: Math.max(top - y, y - bottom) }
-    }),
-  )
-  const nearest = distances.sort((a, b) => a.distance - b.distance)[0]?.block
-  return nearest?.isParent() ? nearest : null
 }
 
 interface DroppedFile {

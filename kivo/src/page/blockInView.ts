@@ -1,5 +1,5 @@
 import type { Parent } from '../block/base/parent'
-import type { BlockNode } from '../engine'
+import type { BlockNode, Engine } from '../engine'
 import { getBlock } from './getBlock'
 import { groupsInWindow } from './groupBundles'
 import { itemPartsInWindow } from './itemGroups'
@@ -49,4 +49,18 @@ function firstOf(elements: readonly Element[], view: DOMRect): Parent | null {
   const first = blocks.find(({ domNode }) => domNode.getBoundingClientRect().top >= view.top)
   const filling = blocks[0]
   return first ?? (filling && firstOf(itemPartsInWindow(filling.domNode), view)) ?? filling ?? null
+}
+
+/** The top-level block nearest to a height in the window: also between two of them, beside them and below the last one. */
+export function nearestBlock({ editor: { scrollPage } }: Engine, y: number): Parent | null {
+  if (!scrollPage) return null
+  const shown = groupsInWindow(scrollPage.domNode)
+    .flatMap(({ children }) => [...children])
+    .filter((element) => element.checkVisibility())
+  const distances = shown.map((element) => {
+    const { top, bottom } = element.getBoundingClientRect()
+    return { block: getBlock(element), distance: Math.max(top - y, y - bottom) }
+  })
+  const nearest = distances.sort((a, b) => a.distance - b.distance)[0]?.block
+  return nearest?.isParent() ? nearest : null
 }

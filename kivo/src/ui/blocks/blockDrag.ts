@@ -1,19 +1,16 @@
 import { Block } from '../../block/base/block'
+import type { Parent } from '../../block/base/parent'
 import { keepingSelection } from '../../commands/keepingSelection'
 import { moveBlock } from '../../commands/wholeBlocks'
 import type { BlockNode } from '../../engine'
 import { element } from '../../inline/renderer/element'
+import { nearestBlock } from '../../page/blockInView'
 import { findScrollContainer, isRightToLeft } from '../../utils/dom'
 import { verticalPositionInRect } from '../../utils/events'
 import { type Drag, PointerPlace, paced } from '../base/pointer'
 
 /** How many pixels before a block, where its handle is, the pointer still counts as over it. */
 const MARGIN = 100
-/**
- * How many pixels above or below a block a drop still counts for it: the space between two blocks is where people aim, and
- * that before the first and behind the last one where the view has been scrolled to its end.
- */
-const REACH = [20, 60] as const
 /** Milliseconds between two looks at where the block would go. */
 const MOVE_INTERVAL = 100
 /** So near to the upper or lower edge of the view, in pixels, the pointer scrolls it: the faster, the further it goes. */
@@ -25,12 +22,11 @@ const MAX_STEP = 30
 const isTopBlock = (block: BlockNode): block is Block => block instanceof Block && block.isOutMostBlock
 
 /** The top-level block under the pointer, or the one in whose margin it is. */
-export const topBlockAt = (place: PointerPlace, dy = 0): Block | null =>
-  place.find(isTopBlock, 0, dy) ??
-  place.find(isTopBlock, isRightToLeft(place.kivo.domNode) ? -MARGIN : MARGIN, dy)
+export const topBlockAt = (place: PointerPlace): Block | null =>
+  place.find(isTopBlock) ?? place.find(isTopBlock, isRightToLeft(place.kivo.domNode) ? -MARGIN : MARGIN)
 
 interface DropPlace {
-  readonly target: Block
+  readonly target: Parent
   readonly position: 'up' | 'down'
 }
 
@@ -94,14 +90,12 @@ export class BlockDrag implements Drag {
   }
 
   private dropPlaceAt(place: PointerPlace): DropPlace | null {
-    const target = [0, ...REACH.flatMap((reach) => [-reach, reach])].reduce<Block | null>(
-      (found, dy) => found ?? topBlockAt(place, dy),
-      null,
-    )
+    const { kivo, y } = place
+    const target = place.isOver(kivo.domNode) ? nearestBlock(kivo, y) : null
     if (!target || target === this.block || target.blockName === 'frontmatter') return null
     return {
       target,
-      position: verticalPositionInRect({ clientY: place.y }, target.domNode.getBoundingClientRect()),
+      position: verticalPositionInRect({ clientY: y }, target.domNode.getBoundingClientRect()),
     }
   }
 

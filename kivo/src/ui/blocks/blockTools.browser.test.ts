@@ -72,6 +72,7 @@ describe('dragging a block', () => {
     ['below the next one', { index: 1, y: 0.8 }, 'two\n\no|ne\n\nthree'],
     ['into the space between two', { index: 2, y: 0, dy: -6 }, 'two\n\no|ne\n\nthree'],
     ['to the end', { index: 2, y: 0.8 }, 'two\n\nthree\n\no|ne'],
+    ['into the empty space below the last one', { index: 2, y: 1, dy: 200 }, 'two\n\nthree\n\no|ne'],
   ])('%s', async (_, goal, after) => {
     const page = await ToolPage.open('o|ne\n\ntwo\n\nthree')
     await page.hover(TOP_BLOCK)
