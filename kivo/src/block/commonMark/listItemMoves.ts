@@ -1,4 +1,5 @@
 import type { Engine } from '../../engine'
+import { isUnwritten } from '../../state/blockBoundaries'
 import type { AnyListState, BlockState } from '../../state/blockState'
 import type { Block } from '../base/block'
 import { blocksOf, fillWith, followers, moveBlocks } from '../base/blockMoves'
@@ -6,6 +7,7 @@ import { createBlock } from '../base/blockTypes'
 import { isListBlock, type ListBlock } from '../base/listBlock'
 import { isListItem } from '../base/nodeKinds'
 import type { TreeNode } from '../base/treeNode'
+import { TaskListItem } from '../gfm/taskListItem'
 import { markerOf, nestedRecordFrom, recordFrom, sublistRecord } from './listRecords'
 
 export const newItem = ({ kivo, blockName }: Block, children: readonly BlockState[]): Block =>
@@ -66,12 +68,17 @@ function joinList(
   const [item] = items
   const { firstChild: other } = target
   if (isTaskList(list) === isTaskList(target)) moveBlocks(items, target, reference)
-  else if (item && isListItem(other) && items.length === 1 && !item.firstContentInDescendant()?.text) {
+  else if (item && isListItem(other) && items.length === 1 && isBlankItem(item)) {
     target.insertBefore(fillWith(newItem(other, []), blocksOf(item)), reference)
     item.remove()
   } else return false
   return true
 }
+
+/** Not even a tick stands in it. */
+const isBlankItem = (item: Block): boolean =>
+  blocksOf(item).every((block) => isUnwritten(block.getState())) &&
+  !(item instanceof TaskListItem && item.checked)
 
 function lift(items: readonly Block[], list: ListBlock, owner: Block, outer: ListBlock): void {
   if (joinList(items, list, outer, owner.next)) return
