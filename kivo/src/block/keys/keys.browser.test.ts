@@ -284,6 +284,11 @@ keyRules('Shift+Tab', [
   ['item that begins an item', '- - |a\n  - b', '- |a\n  - b'],
   ['item below one that begins an item', '- - a\n  - |b\n  - c', '- - a\n- |b\n  - c'],
   ['nested task in a plain list', '- a\n  - [x] |b\n- c', '- a\n- [x] |b\n- c'],
+  [
+    'nested task that begins with an empty line',
+    '- a\n  - [x] |\n\n    b\n- c',
+    '- a\n\n- [x] |\n\n  b\n\n- c',
+  ],
   ['top-level item', '- |a', '- |a'],
   ['selection over a nested item and one within it', '- a\n  - b|b\n    - c|c', '- a\n- b|b\n  - c|c'],
   ['selection that begins in a top-level item', '- a|\n  - b|', '- a|\n  - b|'],

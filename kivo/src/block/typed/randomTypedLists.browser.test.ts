@@ -122,14 +122,22 @@ async function type(random: Random, lines: readonly string[]): Promise<void> {
 /** The marks before the text of an item: those that it shares with what it holds, and its own. */
 const ITEM = /^((?:> |>$| )*)((?:[-*+]|\d+[.)]) )/
 
-/** Lines that can follow an item: the next one, the first one inside of it, and the next one of the list around it. */
+/**
+ * Lines that can follow an item: the next one, the first one inside of it, and the next one of the list around it. One that begins
+ * at once with its marker says nothing about its level.
+ */
 function followersOf(lines: readonly string[], place: number): string[] {
   const [, margin = '', marker = ''] = ITEM.exec(lines[place] ?? '') ?? []
   if (!marker) return []
   const above = lines.slice(0, place).map((line) => ITEM.exec(line))
   const outer = above.findLast((item) => item && (item[1] ?? '').length < margin.length)
   const isAround = outer && margin.startsWith(outer[1] ?? '') && !margin.slice(outer[1]?.length).trim()
-  return [margin + marker, `${margin}${' '.repeat(marker.length)}- `, ...(isAround ? [outer[0]] : [])]
+  const followers = [
+    margin + marker,
+    `${margin}${' '.repeat(marker.length)}- `,
+    ...(isAround ? [outer[0]] : []),
+  ]
+  return followers.filter((line) => /^[ >]/.test(line))
 }
 
 testRandomly('a list goes on as it is typed', [1, 2, 3, 4, 5, 6], async (seed) => {

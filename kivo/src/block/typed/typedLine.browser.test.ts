@@ -43,9 +43,10 @@ describe('a line that is typed in the middle of a list', () => {
   test.each([
     ['- b', '- a|\n- c', '- a\n- b|\n- c'],
     ['  - b', '- a|\n- c', '- a\n  - b|\n- c'],
-    ['- b', '- a\n  - x|\n  - y\n- c', '- a\n  - x\n- b|\n  - y\n- c'],
+    ['- b', '- a\n  - x|\n  - y\n- c', '- a\n  - x\n  - b|\n  - y\n- c'],
     ['- [x] b', '- [ ] a|\n- [ ] c', '- [ ] a\n- [x] b|\n- [ ] c'],
     ['[x] b', '- [ ] a|c', '- [ ] a\n- [x] b|c'],
+    ['[ ] b', '- [x] a|\n  - [x] c', '- [x] a\n\n  [ ] b|\n\n  - [x] c'],
   ])('%s in %j', async (line, before, after) => {
     expect(await type(`\n${line}`, before)).toBe(after)
   })
@@ -95,6 +96,66 @@ test.each([
   ],
   ['and so behind Shift+Tab', '"- a" Enter Tab "b" Enter Shift+Tab "1. c"', '- a\n  - b\n1. c|'],
 ])('%s', async (_, keys, after) => {
+  expect(await press(keys, '|', { preferLooseListItem: false })).toBe(after)
+})
+
+test.each([
+  ['a task', '"- a" Enter Tab "b" Enter "- [ ] c" Enter "d"', '|', '- a\n  - b\n  - [ ] c\n  - [ ] d|'],
+  ['a number', '"- a" Enter Tab "b" Enter "1. c" Enter "d"', '|', '- a\n  - b\n  - 1. c\n    2. d|'],
+  [
+    'a quote',
+    '"- a" Enter Tab "b" Enter "> 50% c" Enter "d"',
+    '|',
+    '- a\n  - b\n  - > 50% c\n    >\n    > d|',
+  ],
+  [
+    'a text below a quote',
+    'Enter "> c" Enter Enter "d"',
+    '- a\n\n  > b|',
+    '- a\n\n  > b\n  >\n  > c\n\n  d|',
+  ],
+  ['a number among others', 'Enter "1. c"', '- a\n  - b|\n  - x\n- y', '- a\n  - b\n  - 1. c|\n  - x\n- y'],
+  [
+    'a text below inner items',
+    '"- a" Enter Tab "b" Enter Enter "c" Enter Enter "d" Enter "e"',
+    '|',
+    '- a\n\n  - b\n\n  c\n\n- d\n\n- e|',
+  ],
+  [
+    'a first item inside',
+    'Enter "- c"',
+    '1. a\n2. b|\n   - x\n   - y\n3. z',
+    '1. a\n\n2. b\n\n   - c|\n   - x\n   - y\n\n3. z',
+  ],
+  [
+    'one among its like',
+    'Enter "- c"',
+    '- a\n- b|\n  - x\n  - y\n- z',
+    '- a\n\n- b\n\n  - c|\n  - x\n  - y\n\n- z',
+  ],
+])(
+  'without blanks, %s stays on the level to which Enter and Tab have led',
+  async (_, keys, before, after) => {
+    expect(await press(keys, before, { preferLooseListItem: false })).toBe(after)
+  },
+)
+
+test.each([
+  ['"2. c"', '1. a\n   - b|', '1. a\n   - b\n2. c|'],
+  ['Enter "- c"', '- a\n  - b|', '- a\n\n  - b\n\n- c|'],
+  ['Enter "- c"', '- a\n  - b|\n  - x', '- a\n\n  - b\n  - c|\n  - x'],
+  ['"- c"', '- a\n  1. b|\n  2. x', '- a\n  1. b\n  2. - c|\n  3. x'],
+])(
+  'a marker of the list around goes on with that where nothing else follows: %s in %j',
+  async (keys, before, after) => {
+    expect(await press(`Enter ${keys}`, before, { preferLooseListItem: false })).toBe(after)
+  },
+)
+
+test.each([
+  ['"2. a" Enter "3. d" ArrowUp End Enter "   - b" Enter "* c"', '2. a\n   - b\n* c|\n3. d'],
+  ['"2. a" Enter "3. d" ArrowUp End Enter "12. c"', '2. a\n\n12\\. c|\n\n3. d'],
+])('the items below a line that ends their list keep their numbers: %s', async (keys, after) => {
   expect(await press(keys, '|', { preferLooseListItem: false })).toBe(after)
 })
 

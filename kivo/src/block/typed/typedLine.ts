@@ -3,8 +3,9 @@ import { isRule } from '../../state/blockBoundaries'
 import { CODE_INDENT, indentationWidth } from '../../utils/indentation'
 import type { Block } from '../base/block'
 import { blocksOf, fillWith, moveBlocks, removeWithEmptied } from '../base/blockMoves'
-import { isListItem, isQuote } from '../base/nodeKinds'
+import { isFirstInTask, isListItem, isQuote } from '../base/nodeKinds'
 import type { Parent } from '../base/parent'
+import type { TreeNode } from '../base/treeNode'
 import { leaveList, leaveQuote, startItem } from '../commonMark/levelMoves'
 import { newItem } from '../commonMark/listItemMoves'
 import { recordFrom } from '../commonMark/listRecords'
@@ -14,12 +15,12 @@ import { acceptOffer, type OfferedLine, offer, offeredLine, withdrawOffer } from
 import { expectAnew, keepAsText, lengthAdded, remember } from '../writing/writing'
 import { type Level, type LinePlace, marginsOf, type OpenBlock, placeBelow, QUOTE, WORD } from './lineBelow'
 import { convertToItem } from './taskShortcut'
-import { TASK_MARKER, typedBlock } from './typedBlock'
+import { TASK_MARKER, type TypedBlock, typedBlock } from './typedBlock'
 import {
   areMarkedAlike,
   type Holders,
   holdersOf,
-  isMarkedBehind,
+  isPlacedByHand,
   openBlockOf,
   rememberMargins,
   rememberMark,
@@ -27,7 +28,7 @@ import {
   type TypedMark,
 } from './typedMarks'
 import { takeNoteLine } from './typedNote'
-import { canFollow } from './typedNumber'
+import { canFollow, isNextNumber } from './typedNumber'
 
 // A line that is typed below a text in a list or a quote is read as in a file: its blanks and marks say where it stands, and
 // what they repeat is there already.
@@ -116,6 +117,8 @@ function nextStep(
   if (holders.blocks.length === 0) return null
   const body = typed.trimStart()
   const blanks = typed.slice(0, typed.length - body.length)
+  // Shift+Enter has begun another line.
+  if (blanks.includes('\n')) return null
   if (!body) return blanks ? 'waits' : null
   const { options } = content.kivo
   const open = holders.blocks.map((block) => openBlockOf(block, options))
@@ -124,12 +127,12 @@ function nextStep(
 
   const source = isEnded ? `${body} ` : body
   const place = { host: { name: 'paragraph', text: source }, isInItem: false } as const
-  if (TASK_MARKER.test(source)) return content.block.parent instanceof TaskListItem ? stepOfBox(line) : null
+  if (TASK_MARKER.test(source)) return isFirstInTask(content.block) ? stepOfBox(line) : null
   const opened = typedBlock(source, 0, place, options)
   if (!opened && !isEnded && !/\p{L}/u.test(body)) return level && blanks ? 'waits' : null
   const { mark } = opened ?? {}
   if (!opened || !mark) return stepOfText(line)
-  const step = stepOfMark(line, mark, opened.start, content.block)
+  const step = stepOfMark(line, opened, mark, content.block)
   const item = step?.kind === 'item' && step.level ? holders.blocks[step.level.depth] : undefined
   if (!item || canFollow(item, opened.state)) return step
   // A number that is meant ends the list.
@@ -145,36 +148,11 @@ function stepOfBox({ blanks, body }: Line): Step {
   return { level: null, used: blanks.length + box.length, kind: 'box' }
 }
 
-function stepOfMark(line: Line, mark: string, end: number, paragraph: Block): Step | null {
-  const { blanks, body, marks, gaps, holders, open, level, syntax } = line
+function stepOfMark(line: Line, opened: TypedBlock, mark: string, paragraph: Block): Step | null {
+  const { blanks, body, marks, gaps, open, level, syntax } = line
+  if (!level || !isSetByHand(line)) return stepOnLevel(line, opened, mark, paragraph)
+  const end = opened.start
   const used = blanks.length + end
-  const innermost = holders.blocks.at(-1)
-  const column = indentationWidth(marks + blanks)
-  const markIn = (depth: number, margin = marks): TypedMark => {
-    const around = marginsOf(open)[depth]?.length ?? 0
-    return { mark, column, indent: Math.max(0, indentationWidth(margin + blanks) - around) }
-  }
-  // Tab has chosen the level, and not how the items on it are marked.
-  const depthOfList = holders.blocks.findIndex((block) => block === ownerOf(paragraph)) + 1
-  const isChosen = !level || (gaps.length === 0 && level.depth < open.length - 1)
-  if (isChosen && !blanks && areMarkedAlike(paragraph.parent, mark, syntax))
-    return { level: null, used, kind: 'item', mark: markIn(depthOfList) }
-  if (!level) {
-    const isOfItem = mark !== QUOTE && depthOfList > 0
-    return isOfItem
-      ? {
-          level: { depth: depthOfList, isNext: false },
-          used: blanks.length,
-          kind: 'holder',
-          mark: markIn(depthOfList),
-        }
-      : null
-  }
-  if (innermost && areMarkedAlike(innermost, mark, syntax, column)) {
-    const depth = open.length - 1
-    return { level: { depth, isNext: true }, used, kind: 'item', mark: markIn(depth) }
-  }
-
   const source = body.slice(0, end) + WORD
   const read = (margin: string): LinePlace | null =>
     placeBelow(open, [...gaps.map((gap) => gap || margin.trimEnd()), margin + blanks + source], syntax)
@@ -184,12 +162,10 @@ function stepOfMark(line: Line, mark: string, end: number, paragraph: Block): St
   if (!place) return mark === QUOTE ? { level: null, used, kind: 'mark' } : null
   const { depth, isNext, type } = place
   if (type === 'code') return stepOfText(line)
-  const typedMark = markIn(depth, typed?.isNext ? marks : margin)
+  const typedMark = markIn(line, mark, depth, typed?.isNext ? marks : margin)
   if (isNext) return { level: { depth, isNext }, used, kind: 'item', mark: typedMark }
   if (type === 'paragraph') return { level: { depth, isNext }, used, kind: 'mark' }
-  // Beside the marker that Enter offers, one of another kind begins a list inside.
-  const isOffered = gaps.length === 0 && level.depth === open.length - 1
-  const isInside = level.depth === depth && (!level.isNext || isOffered)
+  const isInside = level.depth === depth && (!level.isNext || isOffered(line))
   if (isInside && !blanks) return null
   return {
     level: isInside ? null : { depth, isNext },
@@ -199,9 +175,64 @@ function stepOfMark(line: Line, mark: string, end: number, paragraph: Block): St
   }
 }
 
+/** On a level to which Enter or Tab has led the caret, a mark goes on with what stands there, or begins a list or a quote. */
+function stepOnLevel(line: Line, typed: TypedBlock, mark: string, paragraph: Block): Step | null {
+  const { blanks, holders, level, syntax } = line
+  const { blocks } = holders
+  const used = blanks.length + typed.start
+  if (mark === QUOTE)
+    return blocks.slice(0, level?.depth).some(isQuote) ? { level: null, used, kind: 'mark' } : null
+  const next = level && nextLevel(line, level, typed, mark, paragraph)
+  if (next) return { level: next, used, kind: 'item', mark: markIn(line, mark, next.depth) }
+  const depth = level?.depth ?? blocks.findIndex((block) => block === ownerOf(paragraph)) + 1
+  const typedMark = markIn(line, mark, depth)
+  // Tab has chosen the level, and not how the items on it are marked.
+  if (!level && areMarkedAlike(paragraph.parent, mark, syntax))
+    return { level, used, kind: 'item', mark: typedMark }
+  const isItem = isListItem(paragraph.parent) && paragraph.isFirstChild()
+  if (!isItem || isOffered(line)) return null
+  return { level: { depth, isNext: false }, used: blanks.length, kind: 'holder', mark: typedMark }
+}
+
+/**
+ * Where a marker begins the next item: on this level, or else beside an item around it that ends with the paragraph. Any other one
+ * would lose what follows there.
+ */
+function nextLevel(
+  { holders: { root, blocks }, syntax }: Line,
+  level: Level,
+  { state }: TypedBlock,
+  mark: string,
+  paragraph: Block,
+): Level | null {
+  const here = areMarkedAlike(blocks[level.depth], mark, syntax) ? { ...level, isNext: true } : null
+  if (here && level.isNext) return here
+  for (let node: TreeNode = paragraph; !node.next && node.parent; node = node.parent) {
+    const { parent } = node
+    if (parent === root || isQuote(parent)) break
+    const depth = blocks.findIndex((block) => block === parent)
+    if (areMarkedAlike(blocks[depth], mark, syntax) && isNextNumber(parent, state))
+      return { depth, isNext: true }
+  }
+  return here
+}
+
+function markIn({ marks, blanks, open }: Line, mark: string, depth: number, margin = marks): TypedMark {
+  const around = marginsOf(open)[depth]?.length ?? 0
+  return {
+    mark,
+    column: indentationWidth(marks + blanks),
+    indent: Math.max(0, indentationWidth(margin + blanks) - around),
+  }
+}
+
+/** Whether Enter has begun the next item right there. Beside its marker, one of another kind begins a list inside. */
+const isOffered = ({ gaps, open, level }: Line): boolean =>
+  gaps.length === 0 && level?.depth === open.length - 1
+
 function stepOfText(line: Line): Step | null {
   const { blanks, body, gaps, open, level, syntax } = line
-  if (!level || (!blanks && gaps.length === 0)) return null
+  if (!level || (!blanks && gaps.length === 0) || !isSetByHand(line)) return null
   const margin = marginOf(line)
   const used = blanks.length
   if (gaps.length === 0) {
@@ -221,22 +252,27 @@ function stepOfText(line: Line): Step | null {
   const isCode = place.type === 'code'
   const indent = isCode ? indentationWidth(margin + blanks) - place.column : 0
   if (isSame(target, level) && indent === used && !isCode) return null
-  // Who lets Enter write the marks leaves one level with each empty line.
-  if (isFurtherIn(level, target) && !blanks && !isMarkedInFull(line)) return null
   return { level: target, used, kind: 'text', indent }
 }
 
 /** What the line begins with: the marks of the quotes that it stands in need not be typed. */
 function marginOf(line: Line): string {
   const { marks, gaps, open, level } = line
-  if (marks || (gaps.length > 0 && isMarkedInFull(line))) return marks
+  if (marks || (gaps.length > 0 && isSetAbove(line))) return marks
   const place = open.slice(0, level?.depth).findLastIndex(({ mark }) => mark === QUOTE)
   return marginsOf(open)[place + 1] ?? ''
 }
 
-/** Whether the line above was typed with all that stands before its text. */
-const isMarkedInFull = ({ holders, open }: Line): boolean =>
-  isMarkedBehind(holders.blocks.at(-1), marginsOf(open).at(-2)?.length ?? 0)
+/** Whether blanks or marks that were typed say how far in a line stands. Otherwise, it stays where Enter or Tab has led. */
+function isSetByHand(line: Line): boolean {
+  const { blanks, marks, gaps, open, level } = line
+  const isMovedByTab = gaps.length === 0 && level !== null && level.depth < open.length - 1
+  return blanks !== '' || marks !== '' || (!isMovedByTab && isSetAbove(line))
+}
+
+/** Whether those of the lines above do, which a file would go on with. */
+const isSetAbove = ({ gaps, holders, open }: Line): boolean =>
+  gaps.some(Boolean) || isPlacedByHand(holders.blocks, open)
 
 function take(content: Format, line: OfferedLine, { level, used, kind, indent = 0, mark }: Step): void {
   const typed = typedIn(content, line)
@@ -320,8 +356,8 @@ function bring(paragraph: Block, holders: Holders, level: Level): void {
 function leave(paragraph: Block): void {
   const { parent } = paragraph
   if (isQuote(parent)) leaveQuote(paragraph, parent)
-  else if (isListItem(parent) && paragraph.isFirstChild()) {
-    const next = (parent.parent?.offset(parent) ?? 0) + 1
-    leaveList(paragraph, parent, (list) => recordFrom(list, next))
-  } else if (isListItem(parent)) startItem(paragraph, parent)
+  else if (isListItem(parent) && paragraph.isFirstChild())
+    // The items below keep the numbers that they had before Enter began this one.
+    leaveList(paragraph, parent, (list) => recordFrom(list, list.offset(parent)))
+  else if (isListItem(parent)) startItem(paragraph, parent)
 }

@@ -12,7 +12,7 @@ import { isListItem, isQuote } from '../base/nodeKinds'
 import type { Parent } from '../base/parent'
 import type { TreeNode } from '../base/treeNode'
 import { BlockQuote } from '../commonMark/blockQuote'
-import { type OpenBlock, QUOTE } from './lineBelow'
+import { marginsOf, type OpenBlock, QUOTE } from './lineBelow'
 
 /** The quotes and items around a text, the outermost first, and what holds all of them. */
 export interface Holders {
@@ -33,8 +33,8 @@ export interface TypedMark {
 const typedMarks = new WeakMap<TreeNode, TypedMark>()
 
 /** Whether an author has typed the mark of a block, and not only what it holds, behind `margin` columns or another mark. */
-export function isMarkedBehind(block: Block | undefined, margin: number): boolean {
-  const typed = block && typedMarks.get(block)
+function isMarkedBehind(block: Block, margin: number): boolean {
+  const typed = typedMarks.get(block)
   return typed !== undefined && (typed.column === null || typed.column >= margin)
 }
 
@@ -43,6 +43,20 @@ const typedMargins = new WeakSet<Block>()
 
 export function rememberMargins(text: Content): void {
   for (const block of holdersOf(text).blocks) typedMargins.add(block)
+}
+
+/**
+ * Whether an author says by blanks and marks how far in the innermost of these blocks stands, or something in it. The mark of a
+ * quote, which its lines repeat, does not say what that stands in.
+ */
+export function isPlacedByHand(blocks: readonly Block[], open: readonly OpenBlock[]): boolean {
+  const innermost = blocks.at(-1)
+  const margin = marginsOf(open).at(-2)?.length ?? 0
+  if (!innermost) return false
+  return (
+    (isListItem(innermost) && typedMargins.has(innermost)) ||
+    (margin > 0 && isMarkedBehind(innermost, margin))
+  )
 }
 
 /** Whether lines in a block may begin with what is written before them in a file. */
@@ -116,17 +130,14 @@ function markerOf({ meta }: ListBlock): string {
   return formatListMarker({ value: 1, style, delimiter }, 'first')
 }
 
-/** Whether a typed marker is one for the next item beside another; with a column, also whether it stands below that one. */
+/** Whether a typed marker is one for the next item beside another. */
 export function areMarkedAlike(
-  item: TreeNode | null,
+  item: TreeNode | null | undefined,
   marker: string,
   { fancyLists }: SyntaxOptions,
-  column?: number,
 ): boolean {
   const list = item?.parent ?? null
   if (!item || !isListBlock(list)) return false
-  const typed = typedMarks.get(item) ?? typedMarks.get(list)
-  if (column !== undefined && typed?.column !== column) return false
   const own = readItemMarker(markerOf(list), fancyLists)
   const next = own && readItemMarker(marker, fancyLists, own)
   return own !== null && next !== null && continuesList(own, next)
