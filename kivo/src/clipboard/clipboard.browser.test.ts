@@ -325,6 +325,8 @@ test.each([
   ['one\n|two\n|three', 'two\n'],
   ['|ab\n\ncd\n\n|ef', 'ab\n\ncd\n\n'],
   ['ab|\n\ncd|', '\n\ncd\n'],
+  ['ab| \n\ncd|', '\n\ncd\n'],
+  ['a| b\n\nc|d', ' b\n\nc\n'],
   ['- z\n- |a\n- b\n- |c', '- a\n- b\n- \n'],
   ['> [!TIP]\n> |ab|', '> [!TIP]\n> ab\n'],
 ])('a copy of %j keeps its edges, and cut and paste change nothing', async (before, copied) => {
@@ -333,6 +335,22 @@ test.each([
   await page.press('Control+x Control+v')
   expect(await clipboard()).toEqual({ 'text/plain': copied })
   expect(kivo.getMarkdown()).toBe(markdown)
+})
+
+test.each([
+  ['am |12. x |b', '- a\n- |b', '- a\n- 12. x |b'],
+  ['no |# 5|', 'a |b', 'a # 5|b'],
+  ['a |- x - |b', '## |b', '## - x - |b'],
+  ['|# a|', 'b |c', 'b a|c'],
+  ['|---|', 'a|', 'a\n\n---\n\n|'],
+  ['a\n|x\n|b', '|c', 'x\n|c'],
+])('words of a text stay words elsewhere, and blocks are blocks: %j', async (from, to, after) => {
+  open(from)
+  await page.press('Control+c')
+  page.close()
+  open(to)
+  await page.press('Control+v')
+  expect(page.shown).toBe(after)
 })
 
 test('a cut of one empty cell leaves a caret', async () => {

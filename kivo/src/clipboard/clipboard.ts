@@ -15,7 +15,7 @@ import { hasHtmlConverter, loadHtmlConverter, readPaste } from './pastedMarkdown
 import { hasPicturesInFiles, withStoredPictures } from './pastedPictures'
 import { areImages, canInsertImage, insertImages, pasteOwnImage, readImageSources } from './pasteImage'
 import { StoredImages } from './storedImages'
-import { type ClipboardData, CopyType, PasteType } from './types'
+import { type ClipboardData, CopyType, PasteType, WORDS_FORMAT } from './types'
 
 /** Input that other handlers take care of. */
 const FOREIGN_INPUT_TYPES = new Set([
@@ -137,13 +137,14 @@ export class Clipboard {
   copyHandler(event: ClipboardEvent): boolean {
     const { clipboardData, type } = event
     const image = this.kivo.editor.selection.image
-    const { html, text } = image
+    const { html, text, isWords } = image
       ? this.copyImage(image.imageInfo.token.raw)
       : this.getClipboardData(type === 'cut')
     // Without anything to copy, the clipboard keeps what it has.
     if (!clipboardData || !text) return false
     clipboardData.setData('text/html', html)
     clipboardData.setData('text/plain', text)
+    if (isWords) clipboardData.setData(WORDS_FORMAT, 'true')
     return true
   }
 

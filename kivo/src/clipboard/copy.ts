@@ -1,5 +1,6 @@
 import type { Block } from '../block/base/block'
 import { CodeBlockContent } from '../block/content/codeBlockContent'
+import { ThematicBreakContent } from '../block/content/thematicBreakContent'
 import { EXPORT_SANITIZE_CONFIG } from '../config/sanitizeConfig'
 import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
 import { getClipBoardHtml, getSanitizeClipboardHtml } from '../export/html'
@@ -14,13 +15,14 @@ import { placeOf, type Records, recordAt } from './recordTree'
 import { withSelectedCells } from './selectedCells'
 import { withSelectedCode } from './selectedCode'
 import { selectedRange } from './selectedRange'
-import { breaksAround, sliceRange } from './sliceRange'
+import { edgesAround, sliceRange } from './sliceRange'
 import { type ClipboardData, CopyType } from './types'
 
 /** What is copied, and the Markdown that it is shown by: for a piece of code these are two, and few copies need both. */
 interface Selected {
   readonly text: string
   readonly markdown: string
+  readonly isWords?: boolean
 }
 
 /** What is selected, in the form that a kind of copy asks for; a cut takes formats along whose text it takes. */
@@ -60,9 +62,10 @@ function clipboardData(
       return {
         html: markAsMarkdown(getClipBoardHtml(copied.markdown, options, labels), isRightToLeft(domNode)),
         text: copied.text,
+        isWords: copied.isWords,
       }
     default:
-      return { html: '', text: copied.text }
+      return { html: '', text: copied.text, isWords: copied.isWords }
   }
 }
 
@@ -82,13 +85,16 @@ function selected(kivo: Engine, isCut: boolean, marked?: ResolvedTextSelection):
     kivo.editor.finishOpening()
     const { records: all, start: from, end: to } = selectedRange(kivo, ends)
     const records = isCut ? withSelectedCode(withSelectedCells(all, from, to), from, to) : all
-    const { before, after } = breaksAround(records, from, to)
+    const { before, after } = edgesAround(records, from, to)
     const whole = records.slice(from.at[0], (to.at[0] ?? 0) + 1)
     return same(before + kivo.editor.jsonState.copySource(sliceRange(records, from, to), whole) + after)
   }
   const range = { start: start.offset, end: end.offset }
   const text = start.block.partOf(isCut ? start.block.rangeToCut(range) : range)
-  if (!(start.block instanceof CodeBlockContent)) return same(text)
+  if (!(start.block instanceof CodeBlockContent)) {
+    const hasMarks = start.block instanceof ThematicBreakContent || start.offset < start.block.firstPlace
+    return same(text, !hasMarks)
+  }
   const { owner } = start.block
   return {
     text,
@@ -122,6 +128,6 @@ function isWholeAlert({ block, offset }: SelectionEndpoint, end: SelectionEndpoi
   )
 }
 
-const same = (text: string): Selected => ({ text, markdown: text })
+const same = (text: string, isWords = false): Selected => ({ text, markdown: text, isWords })
 
 const toMarkdown = ({ editor }: Engine, records: Records): string => editor.jsonState.copySource(records)

@@ -1,4 +1,4 @@
-import { atxHeadingBody, atxHeadingPrefixLength } from '../block/commonMark/headingLine'
+import { atxHeadingBody, atxHeadingBodyRange, atxHeadingPrefixLength } from '../block/commonMark/headingLine'
 import { BREAK_TAG, onOneLine } from '../inline/oneLine'
 import { type BlockState, childrenOf } from '../state/blockState'
 import { beginsWithList, isItem, takeOut, takeOutJoined, withMore, withoutEmptyMark } from './listItems'
@@ -53,7 +53,7 @@ export function cutRange(records: Records, start: Place, end: Place): Edited {
   const joins = PROSE.has(kept.name) && (isOneTable || last.name !== 'table.cell') && PROSE.has(last.name)
   if (rest && !joins) return { records: replaceAt(replaceAt(closed, to, [rest]), at, [kept]), caret }
 
-  const text = kept.text + (rest ? fitText(kept, bodyOf(rest)) : '')
+  const text = kept.text + (rest ? fitText(kept, wordsBehind(last, end.offset)) : '')
   const joined = replaceAt(closed, at, [withText(kept, text)])
   return { records: isOneTable ? emptyCell(joined, to) : takeOutEnd(joined, to), caret }
 }
@@ -206,7 +206,12 @@ function keepEnd(records: Records, start: Position, end: Place, rest: TextRecord
   return { records: left, caret: { ...end, at: positionNear(left, rest, start), offset } }
 }
 
-const bodyOf = ({ name, text }: TextRecord): string => (name === 'atx-heading' ? atxHeadingBody(text) : text)
+/** What a text brings to the one that it joins: of a heading only the title. */
+function wordsBehind({ name, text }: TextRecord, offset: number): string {
+  if (name !== 'atx-heading') return text.slice(offset)
+  const title = atxHeadingBodyRange(text)
+  return text.slice(Math.max(title.start, offset), title.end)
+}
 
 /** Text as a record can hold it: titles with marks and cells are one line. */
 function fitText({ name }: TextRecord, text: string): string {

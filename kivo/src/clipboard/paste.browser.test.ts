@@ -15,6 +15,11 @@ describe('pasted text', () => {
     ['words with their blanks', ' x ', 'a|b', 'a x |b'],
     ['marks of a heading into a line', '#', 'a |', 'a #|'],
     ['a text with such marks into a heading', 'x #\ny', '# a|', '# ax \\#\n\ny|'],
+    ['a date into a line', '12. x', 'a |b', 'a 12. x|b'],
+    ['a date of a page into a line', { html: '12. <b>x</b>', text: '12. x' }, 'a |b', 'a 12. **x**|b'],
+    ['words between dashes into an item', '- x - ', '- a |b', '- a - x - |b'],
+    ['a date before the text of an item', '12. x ', '- a\n- |b', '- a\n- 12. x |b'],
+    ['a heading into a line', '# x', 'a |b', 'a x|b'],
     ['a tab into a line', '\tbb', 'a|', 'a\tbb|'],
     ['a line with its end', 'two\n', 'one\n|three', 'one\ntwo\n|three'],
     ['a line with its start', '\ntwo', 'one|', 'one\ntwo|'],
@@ -183,6 +188,7 @@ const CELLS = '| x | y |\n| --- | --- |\n| z | w |'
 describe('pasted into a table', () => {
   test.each<[string, Offer | string, string, string]>([
     ['lines', 'x\n\ny', '| a¦b |\n| --- |', '| ax<br/><br/>y¦b |\n| --------------- |'],
+    ['a date of a page', { html: '12. x', text: '12. x' }, '| a ¦ |\n| --- |', '| a 12. x¦ |\n| -------- |'],
     ['a word of code', { html: '<pre>x</pre>', text: 'x' }, '| a¦b |\n| --- |', '| a`x`¦b |\n| ------ |'],
     ['code', '```js\na\n  b\n```', '| ¦ |\n| --- |', '| `a`<br/>`  b`¦ |\n| -------------- |'],
     [

@@ -142,12 +142,12 @@ function insertAbove(heading: HeadingContent, markdown: string, data: PasteData)
 }
 
 /** Whether a paste is nothing but words. Other programs copy those of a heading as a heading. */
-function isForTitle({ firstPlace }: HeadingContent, blocks: Records, { html }: PasteData): boolean {
+function isForTitle({ firstPlace }: HeadingContent, blocks: Records, data: PasteData): boolean {
   const [first, ...others] = blocks
   if (!first || others.length > 0) return false
   if (first.name === 'paragraph') return !first.text.includes('\n') && !isReferenceDefinition(first.text)
-  if (first.name === 'atx-heading') return firstPlace > 0 && (html !== '' || !atxHeadingBody(first.text))
-  return html !== '' && asWords(blocks) !== null
+  if (first.name === 'atx-heading') return firstPlace > 0 && (data.html !== '' || !atxHeadingBody(first.text))
+  return asWords(blocks, data) !== null
 }
 
 function insert(range: TextRange, markdown: string, address: string | null, data: PasteData): void {
@@ -190,13 +190,14 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   // Between the marks of a format and its first word, nothing stands before the caret.
   const { head, tail } = block.textAround({ start, end })
   const around = { head: head.slice(block.firstPlace), tail }
+  const isFromPage = data.html && (around.head || around.tail)
+  const words = isFromPage && asWords(pastedBlocks(markdown, data, options), data)
   let arrived: Records = []
-  const read = withEdges(markdown, around, (source) => {
+  const read = withEdges(words || markdown, around, (source) => {
     arrived = pastedBlocks(source, data, options)
     return arrived
   })
-  const words = data.html && (around.head || around.tail) ? asWords(read) : null
-  const fitted = withWholeFormats(range, words ? [paragraph(words)] : read)
+  const fitted = withWholeFormats(range, read)
   const host =
     fitted.text === block.text
       ? records
@@ -218,7 +219,7 @@ function insertInCell(range: TextRange, markdown: string, blocks: Records, data:
   const text = markdown.replace(/^\s*\n|(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/g, '')
   // A cell is one line, in which fences would be read as marks of a word.
   const written = text.replace(/^(`{3,}).*\n([\s\S]*?)\n\1$/gm, (_, _fence, code: string) => codeInText(code))
-  insertText(range, (data.html && asWords(blocks)) || written)
+  insertText(range, asWords(blocks, data) || written)
 }
 
 /** How blocks are read that are pasted at a place: some stand at the top level only, or at the start of the document. */
@@ -231,9 +232,10 @@ function optionsAt({ options }: Engine, at: Position, offset: number): KivoOptio
   }
 }
 
-/** A word that is copied out of code or of a list comes as a block, which would tear a line apart. */
-function asWords([block, ...others]: Records): string | null {
-  if (!block || others.length > 0) return null
+/** A word that other programs copy out of code or of a list comes as a block, which would tear a line apart. */
+function asWords([block, ...others]: Records, { html }: PasteData): string | null {
+  // Without these elements, what is read as the mark of an item is one of the words.
+  if (!block || others.length > 0 || !/<(?:li|pre)\b/i.test(html)) return null
   if (block.name === 'code-block')
     return /^[^`\n]*[^`\s][^`\n]*$/.test(block.text) ? `\`${block.text.trim()}\`` : null
   const [item, ...moreItems] =

@@ -1,3 +1,4 @@
+import { isAnyListState } from '../state/blockState'
 import { definitionsIn } from '../utils/markdown/referenceDefinition'
 import { withoutLineEnd } from './listItems'
 import { paragraph, type Records, withText } from './recordTree'
@@ -29,6 +30,9 @@ export function withEdges(
   const bare = isInLine && /[ \t]$/.test(before) ? read(body + after) : []
   const blocks = bare[0]?.name === 'paragraph' ? [...bare] : [...read(markdown)]
   const first = blocks[0]
+  // Beside other words, what begins with a number or a sign is no item or quote, unless it would be one if it were typed.
+  const hasSign = first !== undefined && (isAnyListState(first) || first.name === 'block-quote')
+  if (isInLine && hasSign && !markdown.includes('\n')) return [paragraph(markdown)]
   const beginsLine = head === '' || lineFeeds(before) > 0
   if (head && lineFeeds(before) > (first?.name === 'paragraph' ? 1 : 0)) blocks.unshift(paragraph())
   else if (head && first?.name === 'paragraph') blocks[0] = withText(first, before + first.text.trimStart())

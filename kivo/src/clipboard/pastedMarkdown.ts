@@ -9,7 +9,7 @@ import type { HtmlToMarkdown } from './htmlToMarkdown'
 import { isMarkedAsMarkdown, parseHtml } from './markedHtml'
 import { singleHttpUrl } from './pageTitle'
 import { isFromWordProcessor, normalizePastedHtml } from './pastedHtml'
-import { PasteType } from './types'
+import { PasteType, WORDS_FORMAT } from './types'
 
 /** An element with its start tag on one line. */
 const SINGLE_ELEMENT = /^<([a-z\d-]+)(?: [^\n>]*)?>[\s\S]+<\/[^<>]+>$/i
@@ -22,16 +22,21 @@ export interface PasteData {
   /** The language of the text, if it comes from an editor of code. */
   readonly language?: string | undefined
   readonly imageFiles: readonly File[]
+  /** Whether the text was copied out of a text of this editor, so that nothing in it is the mark of a block. */
+  readonly isWords?: boolean
 }
 
 export function readPaste(data: DataTransfer): PasteData {
   const imagesAmong = (files: Iterable<File | null>): File[] =>
     [...files].filter((file) => file !== null).filter(({ type }) => type.startsWith('image/'))
   const imageFiles = imagesAmong(data.files)
+  const [text, html] = [toLines(data.getData('text/plain')), data.getData('text/html')]
   return {
-    text: toLines(data.getData('text/plain')),
-    html: data.getData('text/html'),
+    text,
+    // The text beside a copy of this editor is the Markdown that its HTML was made of.
+    html: text && isMarkedAsMarkdown(html) ? '' : html,
     pasteType: PasteType.NORMAL,
+    isWords: data.types.includes(WORDS_FORMAT),
     language: languageOf(data.getData('vscode-editor-data')),
     imageFiles:
       imageFiles.length > 0 ? imageFiles : imagesAmong(Array.from(data.items, (item) => item.getAsFile())),
@@ -65,7 +70,6 @@ export function pastedMarkdown(data: PasteData, options: KivoOptions): string {
   const { text, html, language, pasteType } = data
   if (pasteType === PasteType.PASTE_AS_PLAIN_TEXT) return text
   if (language !== undefined) return isProse(language) || !text.includes('\n') ? text : asCode(text, language)
-  if (text && isMarkedAsMarkdown(html)) return text
   const source = html || (isTable(text) ? text : '')
   const marker = bulletListMarker === '*' || bulletListMarker === '+' ? bulletListMarker : '-'
   const converter = Converter && new Converter({ bulletListMarker: marker })
@@ -83,8 +87,8 @@ function withBlanksOf(text: string, markdown: string): string {
 }
 
 /** The links of pasted HTML that show nothing but their address. */
-export function bareLinksOf({ html, text }: PasteData): string[] {
-  if (!/<a\s/i.test(html) || (text && isMarkedAsMarkdown(html))) return []
+export function bareLinksOf({ html }: PasteData): string[] {
+  if (!/<a\s/i.test(html)) return []
   return [...parseHtml(html).querySelectorAll('a')]
     .filter((link) => link.textContent === link.getAttribute('href'))
     .flatMap((link) => singleHttpUrl(link.textContent) ?? [])
@@ -93,9 +97,10 @@ export function bareLinksOf({ html, text }: PasteData): string[] {
 /** The blocks that pasted Markdown is. A single HTML element is one of them, whatever blank lines it holds. */
 export function pastedBlocks(
   markdown: string,
-  { html, pasteType }: PasteData,
+  { html, pasteType, isWords }: PasteData,
   options: KivoOptions,
 ): readonly BlockState[] {
+  if (isWords) return [{ name: 'paragraph', text: markdown.trim() }]
   const element = html ? null : SINGLE_ELEMENT.exec(markdown.trim())
   if (!element || !PARAGRAPH_TYPES.has(element[1]?.toLowerCase() ?? '')) {
     // A document that ends with these blocks ends with a whole line, and with no empty ones.

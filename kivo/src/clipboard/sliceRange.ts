@@ -36,13 +36,20 @@ export function sliceRange(records: Records, start: Place, end: Place): Records 
   return block.name === 'github-alert' ? block.children : slice
 }
 
-/** The blank lines for a selection that begins at the end of a paragraph, or ends at the start of a block. */
-export function breaksAround(records: Records, start: Place, end: Place): { before: string; after: string } {
+/**
+ * What Markdown drops at the edges of a selection: the blanks with which it begins within a paragraph, and the blank lines
+ * where it begins at the end of one, or ends at the start of a block.
+ */
+export function edgesAround(records: Records, start: Place, end: Place): { before: string; after: string } {
   if (start.at[0] === end.at[0]) return { before: '', after: '' }
   const [first, last] = [records[start.at[0] ?? 0], records[end.at[0] ?? 0]]
   const head = sliceList(first ? [first] : [], { ...start, at: start.at.with(0, 0) }, null)
   const tail = sliceList(last ? [last] : [], null, { ...end, at: end.at.with(0, 0) })
-  return { before: head.length === 0 ? '\n\n' : '', after: tail.length === 0 ? '\n' : '' }
+  const text = head[0]?.name === 'paragraph' ? head[0].text : ''
+  const isAtEnd = head.length === 0 || /^\s+$/.test(text)
+  // More blanks would make code of the text.
+  const [blanks = ''] = /^ {0,3}/.exec(text) ?? []
+  return { before: isAtEnd ? '\n\n' : blanks, after: tail.length === 0 ? '\n' : '' }
 }
 
 /** Where nothing is cut off, the records are the same objects as before. */

@@ -15,4 +15,9 @@ export type PasteType = (typeof PasteType)[keyof typeof PasteType]
 export interface ClipboardData {
   readonly html: string
   readonly text: string
+  /** Whether the text comes out of a text, in which nothing is the mark of a block. */
+  readonly isWords?: boolean
 }
+
+/** The format that says so on the clipboard. */
+export const WORDS_FORMAT = 'text/x-quirelle-words'
