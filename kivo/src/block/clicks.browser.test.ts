@@ -22,6 +22,13 @@ function middleOf(selector: string): Point {
 
 test.each([
   ['the box of the task that has the caret', '- [ ] |a', 'input', '"x"', '- [x] x|a'],
+  [
+    'rendered HTML within a selection',
+    'a¦\n\n<p>b</p>\n\nc¦',
+    '.pk-html-block p',
+    '"x"',
+    'a\n\n<p>bx¦</p>\n\nc',
+  ],
   ['a rule', 'a|\n\n---\n\nb', '.pk-thematic-break', 'Tab "-"', 'a\n\n----|\n\nb'],
   [
     'a title that folds',

@@ -131,10 +131,26 @@ describe('a drag ends without a change', () => {
   })
 })
 
-test('a click on selected text puts the caret there', async () => {
-  page = new TestPage('A|BC|DE')
-  const point = pointAt(page.kivo, 'ABCDE', 2)
-  await mouse('mousePressed', ...point)
-  await mouse('mouseReleased', ...point)
-  expect(page.shown).toBe('AB|CDE')
+const LONG = 'long\n\n'.repeat(3000)
+
+test.each([
+  ['a text', 'A|BC|DE', 'AB|CDE'],
+  ['formats', '**|a**\n\nABCDE\n\n**b|** c', '**a**\n\nAB|CDE\n\n**b** c'],
+  ['an item', '- a|b\n- ABCDE\n\n> c|d', '- ab\n- AB|CDE\n\n> cd'],
+  [
+    'cells',
+    '| a¦  | ABCDE |\n| --- | ----- |\n| b¦  | c     |',
+    '| a   | AB¦CDE |\n| --- | ------ |\n| b   | c      |',
+  ],
+  ['more than the browser has', `a|b\n\nABCDE\n\n${LONG}c|d`, `ab\n\nAB|CDE\n\n${LONG}cd`],
+])('a click into a selection of %s puts the caret there', async (_, before, after) => {
+  for (const unsteadiness of [0, 1]) {
+    page = new TestPage(before)
+    const [x, y] = pointAt(page.kivo, 'ABCDE', 2)
+    await mouse('mousePressed', x, y)
+    await mouse('mouseMoved', x + unsteadiness, y)
+    await mouse('mouseReleased', x + unsteadiness, y)
+    expect(page.shown).toBe(after)
+    page.close()
+  }
 })

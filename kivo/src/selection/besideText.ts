@@ -152,7 +152,7 @@ function nearestText(element: Element, x: number, y: number): Element | null {
 const outside = (value: number, start: number, end: number): number => Math.max(0, start - value, value - end)
 
 /** The browser reports a press on the scroll bar of an element as one on the element. */
-function isOnScrollBar({ target, offsetX, offsetY }: MouseEvent): boolean {
+export function isOnScrollBar({ target, offsetX, offsetY }: MouseEvent): boolean {
   if (!(target instanceof HTMLElement) || getComputedStyle(target).overflow === 'visible') return false
   return offsetX < 0 || offsetX >= target.clientWidth || offsetY >= target.clientHeight
 }

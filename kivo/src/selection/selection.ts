@@ -5,7 +5,7 @@ import { canHoldCaret } from '../inline/pagePosition'
 import type { InlineToken, SourceRange } from '../inline/token'
 import type { BlockState } from '../state/blockState'
 import { isOsx } from '../utils/platform'
-import { leadClicksIntoText } from './besideText'
+import { isOnScrollBar, leadClicksIntoText } from './besideText'
 import { keepDragFromMarks } from './dragFromMarks'
 import { textSelectionOf } from './followSelection'
 import { offsetsBesideMarks } from './hiddenMarks'
@@ -84,7 +84,7 @@ export class Selection implements SelectionAccess {
     eventCenter.attachDOMEvent(document, 'mouseup', () => this.release())
     eventCenter.attachDOMEvent(domNode, 'mousedown', (event: MouseEvent) => {
       this.isClicked = true
-      if (event.button === 0) this.text.press(event)
+      if (event.button === 0 && !event.defaultPrevented && !isOnScrollBar(event)) this.text.press(event)
     })
     const listenFirst = <Name extends keyof PageEvents>(name: Name, listener: PageListener<Name>): void => {
       eventCenter.attachDOMEvent(domNode, name, listener, true)

@@ -34,8 +34,6 @@ export class TextSelection {
   private standIns: StandIns = NONE
   /** Those of a source with a preview. */
   private startingLines: Element | null = null
-  /** The browser may begin another selection, which could have an end near a stand-in. */
-  private isPressed = false
 
   constructor(private readonly kivo: Engine) {}
 
@@ -71,7 +69,7 @@ export class TextSelection {
     if (!at || !to || isSamePosition(at, to)) return NONE
     return {
       // When the browser extends a selection, it also writes the place of its other end anew.
-      anchor: anchor && (!this.isPressed || at.node === anchor.node) ? anchor : null,
+      anchor,
       focus: focus && to.node === focus.node ? focus : null,
     }
   }
@@ -117,14 +115,22 @@ export class TextSelection {
     if (anchor && focus && this.isPartial) this.place(anchor, focus, standInsFor(anchor, focus, 'focus'))
   }
 
-  /** A press begins a selection, unless it only touches the old one; with Shift the browser extends that. */
+  /**
+   * With Shift, a press extends the selection; any other ends it. The browser would end one that was pressed on only after the
+   * click, and not at all if it or the pointer has moved by then: the next letter would replace all of it.
+   */
   press({ shiftKey, clientX, clientY }: MouseEvent): void {
-    const { anchor, focus, isCollapsed } = this.read() ?? {}
-    const point = shiftKey ? caretAt(document, clientX, clientY) : null
-    const place = point && resolveEndpoint(point.node, point.offset)
-    if (anchor && place) this.place(anchor, place, standInsFor(anchor, place, 'focus'))
-    else if (anchor && focus && !isCollapsed && this.isPartial) this.place(anchor, focus, this.standIns)
-    this.isPressed = !shiftKey
+    const point = caretAt(document, clientX, clientY)
+    if (!point) return
+    if (shiftKey) {
+      const anchor = this.read()?.anchor
+      const place = resolveEndpoint(point.node, point.offset)
+      if (anchor && place) this.place(anchor, place, standInsFor(anchor, place, 'focus'))
+      return
+    }
+    this.standIns = NONE
+    const selection = document.getSelection()
+    if (!selection?.isCollapsed) selection?.collapse(point.node, point.offset)
   }
 
   /** Prepares the browser for a key: the user may have scrolled away from the selection. */
@@ -163,7 +169,6 @@ export class TextSelection {
 
   private place(anchor: SelectionEndpoint, focus: SelectionEndpoint, standIns: StandIns): void {
     this.standIns = standIns
-    this.isPressed = false
     this.holdStart(anchor)
     const placeOf = (standIn: StandIn | null, { block, offset }: SelectionEndpoint): PagePosition =>
       standIn ? positionOf(standIn) : getNodeAndOffset(block.domNode, offset)
