@@ -325,8 +325,7 @@ export abstract class Format extends Content {
     // A closer that the engine has added ends nothing before its author types it.
     const isBeforeCloser = closersIn(this).some(({ close }) => close.start === caret)
     // A mark that has just been typed may be meant as text.
-    const typed = typedBefore(this, caret)
-    const isTyped = typed !== null && place >= typed.start
+    const isTyped = typedBefore(this, caret) !== null
     return place === caret || isTyped || isBeforeCloser
       ? null
       : edited(this, [{ start: place, end: place, insert }], place + insert.length)

@@ -249,12 +249,12 @@ function emphasisBegun(tokens: readonly InlineToken[], { start, end }: SourceRan
 
 /**
  * Where a text goes that is typed at an offset. Between the two characters of a mark it would undo the format, and so would a
- * blank at the start of one. Behind the backslash of a line break, where the line ends, it would undo that.
+ * blank at the start of one. Behind the mark of a line break, where the line ends, it would undo that.
  */
 export function placeForTyped(tokens: readonly InlineToken[], offset: number, typed: string): number {
   const around = touchedBy(tokens, { start: offset, end: offset })
   for (const { token } of tokenEvents(around, ({ range }) => range.start < offset && offset < range.end)) {
-    if (token.type === 'hard_line_break' && token.marker === '\\' && offset === token.range.start + 1)
+    if (token.type === 'hard_line_break' && offset <= token.range.start + token.marker.length)
       return token.range.start
     if (!isFormatToken(token) && token.type !== 'inline_code' && token.type !== 'inline_math') continue
     // The blanks at the ends of code are no marks.

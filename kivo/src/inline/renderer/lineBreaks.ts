@@ -19,13 +19,9 @@ export function softLineBreak({ range, raw }: SoftLineBreakToken, drawing: Drawi
 /** A line ending that the author has marked, by two blanks or a backslash, as one that stays. */
 export function hardLineBreak({ range, marker }: HardLineBreakToken, drawing: Drawing): HTMLElement[] {
   const lineEnd = range.start + marker.length
-  const mark =
-    marker === '\\'
-      ? [drawing.mark(drawing.markClass(range), range.start, lineEnd)]
-      : drawing.source(range.start, lineEnd)
   return [
     element('span', CLASS_NAMES.PK_HARD_LINE_BREAK, [
-      element('span', CLASS_NAMES.PK_HARD_LINE_BREAK_SPACE, mark),
+      element('span', CLASS_NAMES.PK_HARD_LINE_BREAK_SPACE, blanks(drawing, range, range.start, lineEnd)),
       ...lineFeed(drawing, lineEnd),
     ]),
     ...blanks(drawing, range, lineEnd + 1, range.end),
