@@ -124,6 +124,9 @@ describe('the tree', () => {
     await page.waitForSelector('.project-tree:focus')
     await page.keyboard.press('Control+Tab')
     await page.waitForSelector('[contenteditable=true]:focus')
+    await page.getByRole('button', { name: 'Search' }).first().focus()
+    await page.keyboard.press('Control+Tab')
+    await page.waitForSelector('[contenteditable=true]:focus')
   })
 
   test('leaves the keyboard to a file that is opened from elsewhere', async () => {

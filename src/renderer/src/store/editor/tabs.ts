@@ -76,8 +76,13 @@ export function createTabs() {
 
   function SWITCH_TAB_BY_INDEX(index: number): void {
     const tab = tabs.value[index]
-    if (tab) UPDATE_CURRENT_FILE(tab)
-    else log.warn('Invalid tab index:', index)
+    if (!tab) {
+      log.warn('Invalid tab index:', index)
+      return
+    }
+    UPDATE_CURRENT_FILE(tab)
+    // What is typed next belongs in its text, also when a button had the focus.
+    emitter.emit('editor-focus')
   }
 
   /** The next tab, or the one before; behind the last comes the first. */
