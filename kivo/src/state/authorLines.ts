@@ -490,9 +490,7 @@ function endOfSame(own: string, start: number, text: string): number {
 function withEditedCells(own: string, before: string, after: string): string {
   const [old, is] = [cellsAs(own, before), cellsAs(own, after)]
   const cells = cellsOf(own)
-  // Other programs leave out the cells that have no column. The engine writes them into the last one.
-  if (cells.length > old.length) return withoutPadding(after)
-  if (cells.length < old.length) return withEdit(own, withoutPadding(before), withoutPadding(after))
+  if (cells.length !== old.length) return withEdit(own, withoutPadding(before), withoutPadding(after))
   if (cells.length !== is.length) return withOtherColumns(own, old, is) ?? after
   return rowAs(
     own,

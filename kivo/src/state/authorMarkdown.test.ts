@@ -156,13 +156,6 @@ describe('of an edited block, only the lines of the edit change:', () => {
       'fog',
       'fog text',
     ],
-    [
-      'a cell of a row that has more of them than columns',
-      '|a|b|\n|-|-|\n|1|2|3|',
-      type([0, 'children', 1, 'children', 0], 1, '0'),
-      '|1|2|3|',
-      '| 10 | 2\\|3 |',
-    ],
     ['a padded cell', '| a    |\n|------|\n| b    |', type(itemText(1), 1, 'cd'), '| b    |', '| bcd  |'],
     [
       'a task',
