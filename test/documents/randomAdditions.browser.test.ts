@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../../kivo/src/kivo'
 import { type BlockState, childrenOf } from '../../kivo/src/state/blockState'
-import { openEditor } from '../../kivo/src/testing/editor'
+import { openEditor, sourceOf } from '../../kivo/src/testing/editor'
 import { testRandomly } from '../../kivo/src/testing/randomTest'
 import { seededNumbers } from '../../kivo/src/testing/seededRandom'
 import { DIALECTS } from './dialects'
@@ -163,11 +163,6 @@ async function pressAt(kivo: Kivo, { path, offset }: Line, keys: string): Promis
   kivo.setSelection({ kind: 'text', anchor: point, focus: point })
   await userEvent.keyboard(keys)
   return sourceOf(kivo)
-}
-
-function sourceOf(kivo: Kivo): string {
-  kivo.flush()
-  return kivo.getSourcePieces().join('')
 }
 
 /** The lines that a text lacks below those before them. Numbers count on. */

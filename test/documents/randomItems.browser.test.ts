@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../../kivo/src/kivo'
 import type { TextPoint } from '../../kivo/src/selection/types'
 import { type BlockState, childrenOf } from '../../kivo/src/state/blockState'
-import { openEditor } from '../../kivo/src/testing/editor'
+import { openEditor, sourceOf } from '../../kivo/src/testing/editor'
 import { offer, take } from '../../kivo/src/testing/paste'
 import { testRandomly } from '../../kivo/src/testing/randomTest'
 import { seededNumbers } from '../../kivo/src/testing/seededRandom'
@@ -104,11 +104,6 @@ async function inDocument(markdown: string, edit: (kivo: Kivo) => Promise<void> 
   } finally {
     kivo.destroy()
   }
-}
-
-function sourceOf(kivo: Kivo): string {
-  kivo.flush()
-  return kivo.getSourcePieces().join('')
 }
 
 function select(kivo: Kivo, anchor: TextPoint, focus = anchor): void {

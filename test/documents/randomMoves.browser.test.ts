@@ -5,7 +5,7 @@ import type { Kivo } from '../../kivo/src/kivo'
 import type { TextPoint } from '../../kivo/src/selection/types'
 import { isBlankParagraph, isIndentedCode } from '../../kivo/src/state/blockBoundaries'
 import { type BlockState, childrenOf, isAnyListState } from '../../kivo/src/state/blockState'
-import { openEditor } from '../../kivo/src/testing/editor'
+import { openEditor, sourceOf } from '../../kivo/src/testing/editor'
 import { foreignProse } from '../../kivo/src/testing/foreignText'
 import { offer, take } from '../../kivo/src/testing/paste'
 import { testRandomly } from '../../kivo/src/testing/randomTest'
@@ -41,11 +41,6 @@ testRandomly(
     }
   },
 )
-
-function sourceOf(kivo: Kivo): string {
-  kivo.flush()
-  return kivo.getSourcePieces().join('')
-}
 
 /** Moves or copies some blocks to a new line below another one. */
 function move(from: Kivo, to: Kivo, draw: (limit: number) => number): void {

@@ -4,7 +4,7 @@ import type { Kivo } from '../../kivo/src/kivo'
 import { isBlankParagraph } from '../../kivo/src/state/blockBoundaries'
 import { type BlockState, childrenOf } from '../../kivo/src/state/blockState'
 import type { JSONState } from '../../kivo/src/state/jsonState'
-import { openEditor } from '../../kivo/src/testing/editor'
+import { openEditor, sourceOf } from '../../kivo/src/testing/editor'
 import { foreignProse } from '../../kivo/src/testing/foreignText'
 import { testRandomly } from '../../kivo/src/testing/randomTest'
 import { seededNumbers, seededRandom } from '../../kivo/src/testing/seededRandom'
@@ -37,11 +37,6 @@ testRandomly(
     }
   },
 )
-
-function sourceOf(kivo: Kivo): string {
-  kivo.flush()
-  return kivo.getSourcePieces().join('')
-}
 
 async function write(kivo: Kivo, draw: (limit: number) => number): Promise<void> {
   const { jsonState } = kivo.editor

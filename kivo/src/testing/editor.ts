@@ -24,6 +24,12 @@ export function openEditor(markdown: string, options: Partial<KivoOptions> = {})
   return kivo
 }
 
+/** The document as a save would write it. */
+export function sourceOf(kivo: Kivo): string {
+  kivo.flush()
+  return kivo.getSourcePieces().join('')
+}
+
 /** The records as the block tree has them, which must equal the committed document at all times. */
 export const treeState = (kivo: Kivo): BlockState[] =>
   kivo.editor.scrollPage?.map((block) => block.getState()) ?? []
