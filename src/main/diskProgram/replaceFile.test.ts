@@ -16,6 +16,7 @@ import {
 import { lstat, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { replaceFileSync } from './replaceFile'
 import { writeFile } from './writeFile'
@@ -63,6 +64,8 @@ describe('writing a file', () => {
       })
     await writeFile(path, 'untagged')
     await writeFile(path, 'still untagged')
+    // Nobody tags a file within the same tick of the disk's clock.
+    await wait(20)
     tag('work')
     for (const text of ['new', 'newer', 'without watches']) {
       if (text === 'without watches')
