@@ -122,6 +122,10 @@ async function type(random: Random, lines: readonly string[]): Promise<void> {
 /** The marks before the text of an item: those that it shares with what it holds, and its own. */
 const ITEM = /^((?:> |>$| )*)((?:[-*+]|\d+[.)]) )/
 
+/** The number 1 may stand before all items of a list. */
+const nextMarks = (marks: string): string =>
+  marks.replace(/\d+(?=\D+$)/, (number) => (number === '1' ? number : String(Number(number) + 1)))
+
 /**
  * Lines that can follow an item: the next one, the first one inside of it, and the next one of the list around it. One that begins
  * at once with its marker says nothing about its level.
@@ -133,9 +137,9 @@ function followersOf(lines: readonly string[], place: number): string[] {
   const outer = above.findLast((item) => item && (item[1] ?? '').length < margin.length)
   const isAround = outer && margin.startsWith(outer[1] ?? '') && !margin.slice(outer[1]?.length).trim()
   const followers = [
-    margin + marker,
+    nextMarks(margin + marker),
     `${margin}${' '.repeat(marker.length)}- `,
-    ...(isAround ? [outer[0]] : []),
+    ...(isAround ? [nextMarks(outer[0])] : []),
   ]
   return followers.filter((line) => /^[ >]/.test(line))
 }
