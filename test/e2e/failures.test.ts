@@ -208,6 +208,13 @@ describe.runIf(canShowWindows)('a window', () => {
 
   test('is no longer asked about when its page wakes', async () => {
     const page = await startAndType()
+  test('does not hang with the disk of the settings, from which its browser maps no measurements', async () => {
+    mkdirSync(join(folder, 'user', 'browser', 'BrowserMetrics'), { recursive: true })
+    await start([note], { DISPLAY: process.env.DISPLAY })
+    const mapped = processesOf(folder).map((id) => `/proc/${id}/maps`)
+    expect(spawnSync('grep', ['-hsF', '.pma', ...mapped], { encoding: 'utf8' }).stdout).toBe('')
+  })
+
     await whenActive()
     const session = await page.context().newCDPSession(page)
     await session.send('Debugger.enable')

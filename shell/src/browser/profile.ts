@@ -44,6 +44,7 @@ export async function prepareProfile(folder: string): Promise<void> {
   rmSync(spoolFolder(folder), { recursive: true, force: true })
   mkdirSync(spoolFolder(folder), { mode: 0o700 })
   writeFileSync(blankPage(folder), '<!doctype html><title></title>')
+  keepMeasurementsOffDisk(folder)
   const preferences = join(folder, 'Default', 'Preferences')
   if (!existsSync(preferences)) attempt(() => writeFileSync(preferences, JSON.stringify(PREFERENCES)))
 }
@@ -68,6 +69,18 @@ async function releaseProfile(folder: string): Promise<void> {
 function isBrowserOf(folder: string, id: number): boolean {
   const commandLine = attempt(() => readFileSync(`/proc/${id}/cmdline`, 'utf8')) ?? ''
   return commandLine.split('\0').includes(`--user-data-dir=${folder}`)
+}
+
+/**
+ * The browser maps a file for its measurements into memory, and hangs with every window when that file's disk falls
+ * silent. A file in the place of their folder makes it do without. The browser removes it, so each start needs another.
+ */
+function keepMeasurementsOffDisk(folder: string): void {
+  const measurements = join(folder, 'BrowserMetrics')
+  attempt(() => {
+    rmSync(measurements, { recursive: true, force: true })
+    writeFileSync(measurements, '')
+  })
 }
 
 /** Null when it fails. */
