@@ -50,6 +50,8 @@ export type EditCommand =
 export interface Page {
   readonly window: DesktopWindow
   readonly isDestroyed: boolean
+  /** It has crashed, and has not been loaded again. */
+  readonly hasCrashed: boolean
   on<Name extends keyof PageEvents>(event: Name, listener: (...values: PageEvents[Name]) => void): Unsubscribe
   once<Name extends keyof PageEvents>(
     event: Name,

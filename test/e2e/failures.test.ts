@@ -195,19 +195,19 @@ describe.runIf(canShowWindows)('a window', () => {
     expect(readFileSync(note, 'utf8')).toBe('typed old')
   })
 
-  test('asks before it closes when its crashed page was kept open', async () => {
+  test('asks before it closes when its crashed page was kept open, and about that page when it stays', async () => {
     await crash(await startAndType())
     await application.letGo()
     await answer('Escape')
     await whenActive()
     xdotool('key', 'alt+F4')
+    await answer('Escape')
+    await answer('Tab', 'Return')
     await answer('Return')
     expect(await application.ended).toBe(0)
     expect(readFileSync(note, 'utf8')).toBe('typed old')
   })
 
-  test('is no longer asked about when its page wakes', async () => {
-    const page = await startAndType()
   test('does not hang with the disk of the settings, from which its browser maps no measurements', async () => {
     mkdirSync(join(folder, 'user', 'browser', 'BrowserMetrics'), { recursive: true })
     await start([note], { DISPLAY: process.env.DISPLAY })
@@ -215,6 +215,8 @@ describe.runIf(canShowWindows)('a window', () => {
     expect(spawnSync('grep', ['-hsF', '.pma', ...mapped], { encoding: 'utf8' }).stdout).toBe('')
   })
 
+  test('is no longer asked about when its page wakes', async () => {
+    const page = await startAndType()
     await whenActive()
     const session = await page.context().newCDPSession(page)
     await session.send('Debugger.enable')

@@ -109,6 +109,10 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
     return this.#isDestroyed
   }
 
+  get hasCrashed(): boolean {
+    return this.liveness.hasCrashed
+  }
+
   get target(): string {
     return this.#target
   }

@@ -222,7 +222,7 @@ export class EditorWindow extends BaseWindow {
     window.on('leaveFullScreen', () => this.pushToPage('lv::window-leave-full-screen'))
     window.on('close', (request) => {
       request.refuse()
-      this.close()
+      window.page.holdKeys(this.#close(window))
     })
     window.on('closed', () => {
       if (this.lifecycle === WindowLifecycle.QUITTED) return
@@ -233,20 +233,22 @@ export class EditorWindow extends BaseWindow {
     })
   }
 
-  /** Closes through the session: a last checkpoint, the question about unsaved documents, then the window goes. */
-  close(): void {
-    const closed = this.services.sessionHost.closeWindow(this).catch((error) => this.#report(error))
-    this.nativeWindow?.page.holdKeys(closed)
+  /**
+   * Closes through the session: a last checkpoint, the question about unsaved documents, then the window goes. A page that
+   * hangs until `silence` is aborted is not waited for.
+   */
+  async #close(window: DesktopWindow, silence?: AbortSignal): Promise<void> {
+    await this.#ask((sessionHost) => sessionHost.closeWindow(this, { withoutPage: silence !== undefined }))
+    const isDead = silence ? !silence.aborted : window.page.hasCrashed
+    if (this.nativeWindow !== window || !isDead) return
+    // Whoever cancels has the same dead page as before. A question that is still open comes first.
+    if (!this.services.desktop.dialogs.bringToFront(window)) void this.#askAboutPage(window, silence)
   }
 
   async #askAboutPage(window: DesktopWindow, silence?: AbortSignal): Promise<void> {
     const answer = await askAboutDeadPage(this.services.desktop, window, silence)
     if (this.nativeWindow !== window) return
-    if (answer === 'close') {
-      await this.#ask((sessionHost) => sessionHost.closeWindow(this, { withoutPage: true }))
-      // Whoever cancels that has the same dead page as before.
-      if (this.nativeWindow === window && !silence?.aborted) await this.#askAboutPage(window, silence)
-    }
+    if (answer === 'close') void this.#close(window, silence)
     if (answer === 'reloadEmpty') this.#ask((sessionHost) => sessionHost.reloadEmpty(this.sessionStateId))
     if (answer === 'reload') this.reload()
   }

@@ -148,7 +148,8 @@ describe('closing', () => {
   test.each(['the last window', 'the application'])('%s lets later starts wait for its end', async (what) => {
     const { app, page } = await start()
     await type(page, 'typed')
-    const close = () => (what === 'the application' ? app.desktop.quit() : app.editorOf(page).close())
+    const close = () =>
+      what === 'the application' ? app.desktop.quit() : app.editorOf(page).nativeWindow?.close()
     let answer = (_button: number) => {}
     user.answers = [new Promise((resolve) => (answer = resolve)), 1]
     close()

@@ -38,6 +38,7 @@ type Receiver = (...values: never[]) => unknown
 
 class FakePage extends TypedEmitter<PageEvents> implements Page {
   isDestroyed = false
+  readonly hasCrashed = false
   zoomFactor = 1
   /** Only the code that was loaded last is alive. */
   #life = 0
