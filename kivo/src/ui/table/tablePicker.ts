@@ -90,6 +90,8 @@ export class TablePicker extends BaseFloat {
       return element('div', `pk-table-picker-row${row === 0 ? ' pk-table-picker-header' : ''}`, cells)
     })
     const grid = element('div', 'checker', rows)
+    // Also between two cells, where those that are marked stay so.
+    grid.addEventListener('click', () => this.selectItem())
     grid.ariaHidden = 'true'
     return grid
   }
@@ -98,10 +100,6 @@ export class TablePicker extends BaseFloat {
     const cell = element('span', 'pk-table-picker-cell')
     Object.assign(cell.dataset, corner)
     cell.addEventListener('mouseenter', () => this.select(corner))
-    cell.addEventListener('click', () => {
-      this.select(corner)
-      this.selectItem()
-    })
     this.cells.push({ ...corner, cell })
     return cell
   }
