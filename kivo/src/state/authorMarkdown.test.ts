@@ -41,6 +41,34 @@ test('a text whose lines end in returns alone gets one kind of line end when it 
   expect(document.getSource()).toBe('# ax\n\n- b\n- c\n')
 })
 
+test.each([
+  ['link definitions', '[a]: 1\n[b]: 2\n[c]: 3\n', ['[x]: 4', '[y]: 5']],
+  ['footnotes', '[^a]: 1\n[^b]: 2\n[^c]: 3\n', ['[^x]: 4', '[^y]: 5']],
+])('%s that come among others are set off as those are', (_, row, added) => {
+  for (const markdown of [row, row.replaceAll('\n[', '\n\n[')])
+    for (const place of [0, 1, 2, 3]) {
+      const document = new JSONState({ options: { ...options, footnote: true } }, `text\n\n${markdown}`)
+      const read = (line: string) =>
+        new JSONState({ options: { ...options, footnote: true } }, line).getState()
+      const records = document.getState().toSpliced(place + 1, 0, ...added.flatMap(read))
+      document.apply(document.buildReplaceOp(records))
+      const separator = markdown === row ? '\n' : '\n\n'
+      const lines = row
+        .trimEnd()
+        .split('\n')
+        .toSpliced(place, 0, ...added)
+      expect(document.getSource()).toBe(`text\n\n${lines.join(separator)}\n`)
+    }
+})
+
+test('a link definition that is moved changes no other line', () => {
+  const document = open('text\n\n[a]: 1\n[b]: 2\n[c]: 3\n')
+  const [, , moved] = document.getState()
+  document.apply(removeOp([2], true))
+  document.apply(insertOp([1], moved as unknown as Doc))
+  expect(document.getSource()).toBe('text\n\n[b]: 2\n[a]: 1\n[c]: 3\n')
+})
+
 test('blank lines at the end of a document stay there alone', () => {
   const document = open('a\n\n\n')
   document.apply(insertOp([1], { name: 'paragraph', text: 'b' }))

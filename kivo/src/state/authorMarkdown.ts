@@ -3,6 +3,7 @@ import { isEqualJson } from '../utils/equalJson'
 import { sharedEnds } from '../utils/sharedEnds'
 import { EditedLines, type KeptLayout, withMostLayout } from './authorLines'
 import {
+  areDefinedAlike,
   isAdjacent,
   isIndentedCode,
   isUnwritten,
@@ -25,6 +26,7 @@ import {
   rememberWritten,
   type Stretch,
   wasReadBelow,
+  wereParted,
   wereTogether,
 } from './sourceOfRecords'
 import { currentMeta } from './writtenMarkers'
@@ -120,7 +122,7 @@ export class AuthorMarkdown {
     const state = records[index]
     if (!state || (previous && this.areJoint(previous, state))) return []
     const run = this.runAt(records, index)
-    const separator = previous ? this.separatorBelow(previous, state) : (firstOrigin(state)?.above ?? '')
+    const separator = isInRowOfDefinitions(records, index) ? '\n' : this.separatorBelow(previous, state)
     const isAsRead = !previous || this.isReadBelow(previous, state)
     const canStand = isAsRead || this.canStandBelow(previous, separator, run)
     const text = canStand ? run.text : this.rewrittenBelow(previous, separator, run)
@@ -129,7 +131,8 @@ export class AuthorMarkdown {
     return writtenBehind(separator, text)
   }
 
-  private separatorBelow(previous: BlockState, state: BlockState): string {
+  private separatorBelow(previous: BlockState | undefined, state: BlockState): string {
+    if (!previous) return firstOrigin(state)?.above ?? ''
     const [origin, own] = [lastOrigin(previous), firstOrigin(state)]
     // Above a new block, or one that was divided from the one above, the author has written none.
     const author = own && own !== origin ? (origin ?? own.previous) : undefined
@@ -366,6 +369,23 @@ const joined = (groups: readonly Edited[]): Edited => ({
 /** Whether a text begins with blanks, which the engine does not write: it was divided above a line that is set in. */
 const beginsFurtherIn = ([first]: Records): boolean =>
   first?.name === 'paragraph' && /^[ \t\n]/.test(first.text)
+
+/**
+ * Whether a link definition or a footnote stands below another one, and their author leaves no blank lines between those around
+ * it.
+ */
+function isInRowOfDefinitions(records: Records, index: number): boolean {
+  const [previous, state] = [records[index - 1], records[index]]
+  const isAlike = (record: BlockState | undefined) => areDefinedAlike(record, state)
+  if (!previous || !state || !isAlike(previous) || wereParted(previous, state)) return false
+  return [-1, 1].some((step) => {
+    let place = step < 0 ? index - 1 : index
+    // New ones do not show how their author sets them off.
+    while (isAlike(records[place]) && !firstOrigin(records[place])) place += step
+    const near = isAlike(records[place]) ? firstOrigin(records[place]) : undefined
+    return near !== undefined && near.records.filter(isAlike).length > 1
+  })
+}
 
 /** Whether an item that has changed holds more than its text. */
 function isFilled(before: Records, records: Records): boolean {

@@ -44,6 +44,11 @@ export const isIndentedCode = (state: BlockState): boolean =>
   state.name === 'code-block' && state.meta.type === 'indented' && !isBlank(state.text)
 
 const isDefinition = (state: BlockState) => state.name === 'paragraph' && isReferenceDefinition(state.text)
+/** Whether two blocks are both link definitions or both footnotes, which may stand in a row without blank lines. */
+export const areDefinedAlike = (state: BlockState | undefined, other: BlockState | undefined): boolean =>
+  state !== undefined &&
+  other !== undefined &&
+  ((state.name === 'footnote' && other.name === 'footnote') || (isDefinition(state) && isDefinition(other)))
 /** Whether a reader sees anything of a block. Below an empty line, only that makes an alert. */
 export const isSeen = (state: BlockState): boolean => !isUnwritten(state) && !isDefinition(state)
 /** Whether a text right below a definition would be read as its title. */

@@ -67,6 +67,13 @@ const wasBelow = (above: Origin | undefined, own: Origin | undefined): boolean =
 export const wereTogether = (record: BlockState, next: BlockState): boolean =>
   wasBelow(originsOf(record).at(-1), originsOf(next)[0])
 
+/** Whether blank lines parted two neighbours in the text that they were read from. They may have been edited since. */
+export function wereParted(record: BlockState, next: BlockState): boolean {
+  const [above, own] = [originsOf(record).at(-1), originsOf(next)[0]]
+  const isLast = above?.place === (above?.stretch.records.length ?? 0) - 1
+  return isLast && own?.place === 0 && own.stretch === above?.stretch.next
+}
+
 /** Whether two neighbours were so in the text that they were read from, below a blank line. */
 export function wasReadBelow(previous: BlockState, state: BlockState): boolean {
   const above = lastOrigin(previous)
