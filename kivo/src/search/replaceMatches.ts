@@ -47,4 +47,9 @@ export function replaceMatches(
       })
     }
   })
+  // What a text with the caret has become would wait until that leaves the line, but nobody is writing there.
+  const { transactions, undecidedText } = kivo.editor
+  transactions.absorb(() => {
+    for (const block of byBlock.keys()) undecidedText.decide(block)
+  })
 }

@@ -2,7 +2,7 @@ import { afterEach, describe, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Content } from '../block/base/content'
 import type { Kivo } from '../kivo'
-import { openEditor, textWithCaret, treeState } from '../testing/editor'
+import { openEditor, sourceOf, textWithCaret, treeState } from '../testing/editor'
 
 let kivo: Kivo
 afterEach(() => {
@@ -202,6 +202,32 @@ describe('replacing', () => {
     kivo.replace('##', { isSingle: false, isRegexp: true })
     expect(kivo.getState()).toMatchObject([{ meta: { level: 2 } }, { meta: { level: 2 } }])
   })
+
+  test.each([
+    [
+      'On ',
+      '',
+      'On 3. March, Edda\n\nOn 3. March, Ilse\n\nOn 4. March',
+      ['3\\. March, Edda', '3\\. March, Ilse', '4\\. March'],
+    ],
+    ['March 1st', '1. March', 'March 1st, Edda\n\nMarch 1st, Ilse', ['1\\. March, Edda', '1\\. March, Ilse']],
+    ['Am 1', '1', '- Am 1. Mai\n- Am 1. Mai', ['- 1\\. Mai\n- 1\\. Mai']],
+    ['• ', '- ', '• a\n\n• b', ['- a', '- b']],
+    ['• ', '1. ', '• a\n\n• b', ['1. a', '2. b']],
+  ])(
+    '%j by %j makes lists of marks, and none of numbers in a text',
+    (value, replacement, markdown, after) => {
+      for (const isSelected of [false, true]) {
+        kivo = openEditor(markdown)
+        kivo.search(value, { selectHighlight: isSelected })
+        kivo.replace(replacement, { isSingle: false })
+        expect(sourceOf(kivo)).toBe(after.join('\n\n'))
+        while (kivo.editor.history.canUndo()) kivo.undo()
+        expect(sourceOf(kivo)).toBe(markdown)
+        kivo.destroy()
+      }
+    },
+  )
 
   test.each([false, true])(
     'one by one goes on behind what it wrote, as an expression: %s',

@@ -226,6 +226,7 @@ test.each<[string, readonly Step[], string]>([
   ['3| + 4 = 7', ['Control+Backspace', '"5"'], '5| + 4 = 7'],
   ['|Am| 3. Mai', [({ kivo }) => kivo.editor.clipboard.cutHandler(), '"Im"'], 'Im| 3. Mai'],
   ['Apples| - red\n\nb', ['Control+Backspace', 'ArrowDown'], '- red\n\n|b'],
+  ['|Am |3. Mai\n\nb', ['Delete', 'ArrowDown'], '3\\. Mai\n\n|b'],
   ['# </p|>b', ['Control+Backspace '.repeat(3), '"x"'], 'x|>b'],
   ['# </p|>b\n\nc', ['Control+Backspace '.repeat(3), 'ArrowDown'], '> b\n\n|c'],
   ['|# |- b\n\nc', ['Backspace', 'ArrowDown'], '- b\n\n|c'],

@@ -22,7 +22,7 @@ import { takeTypedLine } from './typedLine'
 import { rememberMargin } from './typedMargin'
 import { holdersOf, rememberMarkAround, type TypedMark } from './typedMarks'
 import { takeNextNote } from './typedNote'
-import { keepsNumbers } from './typedNumber'
+import { isCounted, keepsNumbers } from './typedNumber'
 
 /** An edit of a text, with the block that the line in which it has written begins now. */
 interface LineEdit {
@@ -78,9 +78,21 @@ function becomesAtOnce({ content, typed, before }: LineEdit): boolean {
  * A line break is no mark, and what comes to stand behind the caret was text elsewhere, as when Backspace takes back Enter. What was
  * text before stays text, for whatever reason.
  */
-function staysText({ content, before, written: { start, insert }, caret }: LineEdit): boolean {
-  const isMoved = insert !== '' && (insert.startsWith('\n') || caret <= start)
-  return isMoved || (content.block.blockName === 'paragraph' && blockAt(content, start, before) !== null)
+function staysText(edit: LineEdit): boolean {
+  const { content, before, written, caret } = edit
+  const { start, end, insert } = written
+  const isMoved = insert.startsWith('\n') || (insert !== '' && start === end && caret <= start)
+  if (isMoved || isNumberOfText(edit)) return true
+  return content.block.blockName === 'paragraph' && blockAt(content, start, before) !== null
+}
+
+/**
+ * Whether the number at the start of a line is a word, as in a date: those before it are gone, or it has come with others in their
+ * place. Only a number that is written by itself is the marker of an item.
+ */
+function isNumberOfText({ content: { text }, typed, written: { start, end, insert } }: LineEdit): boolean {
+  if (start === end || !isCounted(typed.state)) return false
+  return insert ? start + insert.length > typed.start : !/\S$/.test(text.slice(0, start))
 }
 
 /** Where something was deleted, or is written in the middle of a marker, the line may still begin with a word. */

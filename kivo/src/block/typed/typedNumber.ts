@@ -8,7 +8,7 @@ import { markerOf } from '../commonMark/listRecords'
 // Readers count the items of a list from its first number on. A typed number that is not the next one is meant, as in a date: it
 // stays, and its line is no item. Only a 1 below items that are counted from 1 says nothing: some give it to all of them.
 
-const isCounted = (typed: BlockState): typed is OrderListState =>
+export const isCounted = (typed: BlockState): typed is OrderListState =>
   typed.name === 'order-list' && !typed.meta.style
 
 /** Whether a typed number can be that of the item below another one. */

@@ -73,7 +73,8 @@ export function convertMovedText(content: Format, from: Format): void {
     return
   }
   const { parent, prev, next } = block
-  if (/^ {4}/.test(text)) return
+  // Where all of it has moved, it is the text that it was.
+  if (/^ {4}/.test(text) || !from.text.trim()) return
   content.checkInlineUpdate()
   const made = kivo.editor.activeContentBlock
   if (!made || made === content || !parent) return
