@@ -1,12 +1,12 @@
 import 'kivo/style.css'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { cdp, userEvent } from 'vitest/browser'
 import type { DocumentViewState } from '#common/applicationState/records'
 import { documentText } from '../../documentText/textPieces'
 import { caretPlace, holdCaret, holdPlace } from '../../services/documentView/caret'
 import { captureDocumentView, restoreDocumentView } from '../../services/documentView/documentViewState'
 import { createDocumentState, useEditorStore } from '../../store/editor'
-import { beginPage, fileOnDisk } from '../../testing/fakeMain'
+import { beginPage, fileOnDisk, main } from '../../testing/fakeMain'
 import { RenderedEditor } from './renderedEditor'
 
 let editor: RenderedEditor
@@ -63,6 +63,22 @@ test('a closing mark that nobody typed is in no text, and gone when the document
   expect([shown(), text()]).toEqual(['b (cd)', 'b (cd)\n'])
   while (editor.engine.editor.history.canUndo()) editor.engine.undo()
   expect(text()).toBe('b\n')
+})
+
+test.each([
+  ['stays, and the new text is asked about', 'ê', 'bê\n', true],
+  ['is given up, and the new text is taken', '', 'theirs\n', false],
+])('what is being composed while another program writes the file %s', async (_, composed, left, isAsked) => {
+  store.LISTEN_FOR_FILE_CHANGE()
+  open('b', 'b\n')
+  await userEvent.keyboard('{End}')
+  await cdp().send('Input.imeSetComposition', { text: 'e', selectionStart: 1, selectionEnd: 1 })
+  const change = { pathname: '/b', data: fileOnDisk('/b', 'theirs\n'), mtimeMs: 2 }
+  main.push('lv::update-file', { type: 'change', change })
+  expect(editor.container.textContent).toContain('be')
+  if (composed) await cdp().send('Input.insertText', { text: composed })
+  else await cdp().send('Input.imeSetComposition', { text: '', selectionStart: 0, selectionEnd: 0 })
+  await vi.waitFor(() => expect([text(), store.currentFile?.diskConflict]).toEqual([left, isAsked]))
 })
 
 test('a long document comes back with its own blocks, which follow further edits', async () => {

@@ -154,7 +154,8 @@ export function createDiskChanges(
     FOLLOW_HISTORY,
 
     LISTEN_FOR_FILE_CHANGE() {
-      subscribe('lv::update-file', follow)
+      const run = betweenCompositions()
+      subscribe('lv::update-file', (record) => run(() => follow(record)))
     },
 
     /** The side bar has renamed or moved a file. */
@@ -166,6 +167,30 @@ export function createDiskChanges(
       }
       scheduleWindowCheckpoint()
     },
+  }
+}
+
+/**
+ * Returns a function that runs each task, but not while an input method is composing: what that shows is in no text yet, and
+ * would go with the text around it.
+ */
+function betweenCompositions(): (task: () => void) => void {
+  const tasks: (() => void)[] = []
+  let isComposing = false
+  const runTasks = () => {
+    while (!isComposing && tasks.length > 0) tasks.shift()?.()
+  }
+  const follow = (event: CompositionEvent | KeyboardEvent) => {
+    // Where its element is gone, a composition ends without an event. The next key is none of it.
+    isComposing = event instanceof KeyboardEvent ? event.isComposing : event.type === 'compositionstart'
+    // The browser puts the caret behind the composed text only after this event.
+    if (tasks.length > 0) setTimeout(runTasks)
+  }
+  for (const type of ['compositionstart', 'compositionend', 'keydown'] as const)
+    window.addEventListener(type, follow)
+  return (task) => {
+    tasks.push(task)
+    runTasks()
   }
 }
 
