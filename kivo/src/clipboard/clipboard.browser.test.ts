@@ -337,6 +337,12 @@ test.each([
   expect(kivo.getMarkdown()).toBe(markdown)
 })
 
+test('HTML that has lost its end takes in nothing of what is copied with it', async () => {
+  open('<!-- a -->|\n\nb')
+  await page.press('Backspace Home Control+Shift+End Control+c')
+  expect(await clipboard()).toEqual({ 'text/plain': '\\<!-- a --\n\nb\n' })
+})
+
 test.each([
   ['am |12. x |b', '- a\n- |b', '- a\n- 12. x |b'],
   ['no |# 5|', 'a |b', 'a # 5|b'],

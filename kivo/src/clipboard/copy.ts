@@ -9,9 +9,10 @@ import { inOrder } from '../selection/state'
 import { isTableCell } from '../selection/tableBlocks'
 import type { TableState } from '../state/blockState'
 import { isRightToLeft } from '../utils/dom'
+import { isOpenHtml } from '../utils/markdown/htmlBlocks'
 import { sanitize } from '../utils/sanitize'
 import { markAsMarkdown } from './markedHtml'
-import { placeOf, type Records, recordAt } from './recordTree'
+import { edgeText, paragraph, placeOf, type Records, recordAt, replaceAt } from './recordTree'
 import { withSelectedCells } from './selectedCells'
 import { withSelectedCode } from './selectedCode'
 import { selectedRange } from './selectedRange'
@@ -87,7 +88,8 @@ function selected(kivo: Engine, isCut: boolean, marked?: ResolvedTextSelection):
     const records = isCut ? withSelectedCode(withSelectedCells(all, from, to), from, to) : all
     const { before, after } = edgesAround(records, from, to)
     const whole = records.slice(from.at[0], (to.at[0] ?? 0) + 1)
-    return same(before + kivo.editor.jsonState.copySource(sliceRange(records, from, to), whole) + after)
+    const copied = withoutOpenHtml(sliceRange(records, from, to))
+    return same(before + kivo.editor.jsonState.copySource(copied, whole) + after)
   }
   const range = { start: start.offset, end: end.offset }
   const text = start.block.partOf(isCut ? start.block.rangeToCut(range) : range)
@@ -102,6 +104,14 @@ function selected(kivo: Engine, isCut: boolean, marked?: ResolvedTextSelection):
       return toMarkdown(kivo, [Object.assign({}, owner.getState(), { text })])
     },
   }
+}
+
+/** HTML that lacks its end would take in all that is copied with it: there it is text. */
+function withoutOpenHtml(records: Records): Records {
+  const at = edgeText(records, 'first') ?? []
+  const first = recordAt(records, at)
+  const isOpen = first?.name === 'html-block' && isOpenHtml(first.text)
+  return isOpen ? replaceAt(records, at, [paragraph(first.text)]) : records
 }
 
 /** The cells between two in which a selection begins and ends, as a drag selects them; null for all of a table, and for none. */

@@ -208,9 +208,11 @@ export class Editor implements EditorCore, TransactionHost {
   get writtenBlock(): WrittenBlock | null {
     const selection = this.getSelectionState()
     if (selection?.kind !== 'text') return null
-    const [index, other] = [selection.anchor.path[0], selection.focus.path[0]]
-    const record = index === other ? this.committedState[Number(index)] : undefined
-    return record ? this.jsonState.writtenBlock(record) : null
+    const [index, other] = [Number(selection.anchor.path[0]), Number(selection.focus.path[0])]
+    const { committedState: records, storedState: stored } = this
+    const record = index === other ? records[index] : undefined
+    const end = stored.length - records.length + index + 1
+    return record ? this.jsonState.writtenBlock(record, stored.slice(index, end)) : null
   }
 
   /** Replaces the document as one step of the history. The selection stays with its text. */

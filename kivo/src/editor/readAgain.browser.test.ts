@@ -10,6 +10,7 @@ test.each([
   ['- one\n- two|', 'Enter'],
   ['one|', 'Shift+Enter'],
   ['<div>\none|\n</div>', 'Enter'],
+  ['<!-- one -->|', 'Backspace'],
 ])('who begins a line in %j goes on there when the document is read again', async (before, key) => {
   const write = async (change: (kivo: Kivo) => void): Promise<string> => {
     const page = new TestPage(`Start\n\n${before}\n\nend`, { trimUnnecessaryCodeBlockEmptyLines: true })

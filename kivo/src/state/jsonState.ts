@@ -100,9 +100,9 @@ export class JSONState implements DocumentState {
     this.revision++
   }
 
-  /** A block with what its Markdown is read as; null when that is the block itself. */
-  writtenBlock(record: BlockState): WrittenBlock | null {
-    const stored = this.markdownToState(this.getSource([record]))
+  /** A block with what its Markdown is read as; null when that is the block itself. `written` is stored in its place. */
+  writtenBlock(record: BlockState, written: Records): WrittenBlock | null {
+    const stored = this.markdownToState(this.getSource(written))
     return stored.length === 0 || isEqualJson(stored, [record]) ? null : { record, stored }
   }
 

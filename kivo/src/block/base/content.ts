@@ -183,8 +183,15 @@ export abstract class Content extends TreeNode implements TextBlock {
   leaveText(): void {}
 
   /** What this will make of some records, one of which holds the text: the same ones when it stays. */
-  recordsWhenLeft(records: readonly BlockState[], _index: number): readonly BlockState[] {
-    return records
+  recordsWhenLeft(records: readonly BlockState[], index: number): readonly BlockState[] {
+    const state = records[index]
+    const blocks = state && this.blocksWhenLeft(state)
+    return blocks ? records.toSpliced(index, 1, ...blocks) : records
+  }
+
+  /** The blocks that the one with the text becomes then; null when it stays. */
+  protected blocksWhenLeft(_state: BlockState): readonly BlockState[] | null {
+    return null
   }
 
   /** The block that floating tools for this text are attached to. */

@@ -4,6 +4,7 @@ import { keepSelection } from '../../inline/keepSelection'
 import { getNodeAndOffset, getTextContent, type PagePosition } from '../../inline/pagePosition'
 import { getCursorCoords } from '../../selection/cursorCoords'
 import { showCaret } from '../../selection/showCaret'
+import type { BlockState } from '../../state/blockState'
 import { languageOfInfo } from '../../utils/highlight/languages'
 import { textChange } from '../../utils/textChange'
 import type { Block } from '../base/block'
@@ -11,7 +12,7 @@ import { Content } from '../base/content'
 import { CodeView } from '../commonMark/code/codeView'
 import { breakLine, expandTag, leaveCode, unwrapCode } from '../keys/codeBlockContentKeys'
 import { insertTab } from '../keys/tabEdit'
-import { readSourceAnew } from '../typed/leftText'
+import { blocksReadInSource, readSourceAnew } from '../typed/leftText'
 import { leaveEndedSource, takeSource } from '../typed/typedEnds'
 import { completeTyping, inputOf, type TypedText } from '../writing/autoPair'
 import { joinDividedText } from '../writing/takenBack'
@@ -67,6 +68,10 @@ export class CodeBlockContent extends Content {
 
   override leaveText(): void {
     readSourceAnew(this)
+  }
+
+  protected override blocksWhenLeft(state: BlockState): readonly BlockState[] | null {
+    return blocksReadInSource(this, state)
   }
 
   override focusHandler(): void {

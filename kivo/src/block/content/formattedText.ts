@@ -169,10 +169,8 @@ export abstract class Format extends Content {
     readAnew(this)
   }
 
-  override recordsWhenLeft(records: readonly BlockState[], index: number): readonly BlockState[] {
-    const state = records[index]
-    const blocks = state && blocksReadIn(this, state)
-    return blocks ? records.toSpliced(index, 1, ...blocks) : records
+  protected override blocksWhenLeft(state: BlockState): readonly BlockState[] | null {
+    return blocksReadIn(this, state)
   }
 
   /** Makes the block a paragraph again. Unless forced, a setext heading stays what it is. */

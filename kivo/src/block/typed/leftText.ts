@@ -1,12 +1,18 @@
 import { getReferenceDefinition } from '../../inline/references'
 import { isBlankParagraph } from '../../state/blockBoundaries'
-import { type BlockState, emptyStates, type FrontMatterState } from '../../state/blockState'
+import {
+  type BlockState,
+  emptyStates,
+  type FrontMatterState,
+  type HtmlBlockState,
+} from '../../state/blockState'
 import { frontMatterToMarkdown, savedText, setextHeadingToMarkdown } from '../../state/leafMarkdown'
 import { MarkdownToState } from '../../state/markdownToState'
 import { asText } from '../../state/textLines'
 import { mayBeginBlock } from '../../utils/markdown/blockLexer'
 import { isOpenHtml } from '../../utils/markdown/htmlBlocks'
 import { definitionsIn } from '../../utils/markdown/referenceDefinition'
+import { textChange } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { replaceNeighbours } from '../base/blockMoves'
 import { createBlock } from '../base/blockTypes'
@@ -69,32 +75,41 @@ export function blocksReadIn(content: Format, host: BlockState): readonly BlockS
 
 /** Makes of a source that its author has left what it is read as. */
 export function readSourceAnew(content: CodeBlockContent): void {
-  const state = content.owner.getState()
-  if (state.name === 'frontmatter') endFrontMatter(content, state)
-  else readHtmlAnew(content)
+  const { owner } = content
+  const states = blocksReadInSource(content, owner.getState())
+  const [first, ...others] = states ?? []
+  if (first?.name === owner.blockName && others.length === 0 && 'text' in first) {
+    content.edit(textChange(content.text, first.text))
+    content.update()
+  } else if (states) putBlocks(owner, states)
+}
+
+/** What HTML and front matter are read as, if `content` is left; null when that is just `source`. */
+export function blocksReadInSource(
+  content: CodeBlockContent,
+  source: BlockState,
+): readonly BlockState[] | null {
+  if (source.name === 'frontmatter') return endedFrontMatter(content, source)
+  return source.name === 'html-block' ? endedHtml(content, source) : null
 }
 
 /** Front matter ends at the first line that can be its last one. */
-function endFrontMatter({ kivo, owner }: CodeBlockContent, state: FrontMatterState): void {
+function endedFrontMatter({ kivo }: CodeBlockContent, state: FrontMatterState): readonly BlockState[] | null {
   const open = frontMatterToMarkdown(state).replace(/.*$/, '')
   const states = new MarkdownToState(kivo.options).generate(open)
-  if (states[0]?.name === 'frontmatter') putBlocks(owner, states)
+  return states[0]?.name === 'frontmatter' ? states : null
 }
 
 /** HTML ends at an empty line, and Markdown may follow. */
-function readHtmlAnew(content: CodeBlockContent): void {
-  const { owner, text } = content
-  if (isOpenHtml(text) && isLastShown(owner)) return
+function endedHtml(content: CodeBlockContent, state: HtmlBlockState): readonly BlockState[] | null {
+  const { text } = state
+  if (isOpenHtml(text) && isLastShown(content.owner)) return null
   // Nobody has typed the empty line between the tags: it waited for their content.
-  const [, opening] = /^(<[^\n]*>\n)\n<\/[a-z\d-]+>$/i.exec(text) ?? []
-  if (opening) {
-    content.edit({ start: opening.length, end: opening.length + 1, insert: '' })
-    content.update()
-    return
-  }
-  const states = blocksIn(content)
-  if (states.length !== 1 || states[0]?.name !== 'html-block')
-    putBlocks(owner, states.length > 0 ? states : [emptyStates.paragraph])
+  const [, opening, closing] = /^(<[^\n]*>\n)\n(<\/[a-z\d-]+>)$/i.exec(text) ?? []
+  if (opening && closing) return [{ ...state, text: opening + closing }]
+  const states = blocksIn(content, text)
+  if (states.length === 0) return [emptyStates.paragraph]
+  return states.length === 1 && states[0]?.name === 'html-block' ? null : states
 }
 
 /** Whether nothing but empty lines stands below a block. */
@@ -103,7 +118,7 @@ function isLastShown({ next }: Block): boolean {
 }
 
 /** What a text is read as. HTML that lacks its end is text down to an empty line: it would take in all that follows. */
-function blocksIn(content: Content, text = content.text): readonly BlockState[] {
+function blocksIn(content: Content, text: string): readonly BlockState[] {
   const { kivo } = content
   // Footnotes don't nest.
   const footnote = kivo.options.footnote && !content.closestBlock('footnote')

@@ -288,6 +288,13 @@ test.each([
     'a\n\n| b   |\n| --- |\n| c   |',
   ],
   ['a rule between two lines', '"a" Shift+Enter "***" Shift+Enter "b"', 'a\n\n***\n\nb'],
+  ['HTML with an empty line', '"<div>" Enter "a" Enter Enter "# b"', '<div>\na\n\n# b\n\n</div>'],
+  ['a comment without its end', '"<!-- a -->" Enter ArrowUp End Backspace', '\\<!-- a --'],
+  [
+    'one from which a selection leads',
+    '"<!-- a -->" Enter ArrowUp End Backspace Shift+ArrowDown',
+    '\\<!-- a --',
+  ],
 ])('leaving %s does not change what has been saved', async (_, keys, saved) => {
   const page = new TestPage('¦\n\nend')
   try {
@@ -296,6 +303,20 @@ test.each([
     page.kivo.editor.undecidedText.keepSaved()
     await page.press('Control+End')
     expect(page.kivo.getMarkdown()).toBe(`${saved}\n\nend\n`)
+  } finally {
+    page.close()
+  }
+})
+
+test('whoever mends the end of a comment finds it as it was, also after a save', async () => {
+  const page = new TestPage('<!-- a -->¦\n\n# b')
+  try {
+    await page.press('Backspace')
+    expect(page.kivo.getMarkdown()).toBe('\\<!-- a --\n\n# b\n')
+    page.kivo.editor.undecidedText.keepSaved()
+    expect(page.shown).toBe('<!-- a --¦\n\n# b')
+    await page.press('">" Control+End')
+    expect(page.kivo.getMarkdown()).toBe('<!-- a -->\n\n# b\n')
   } finally {
     page.close()
   }

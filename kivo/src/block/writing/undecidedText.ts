@@ -1,4 +1,5 @@
 import type { Engine, Path, SelectionEndpoint } from '../../engine'
+import { inOrder } from '../../selection/state'
 import { type BlockState, childrenOf } from '../../state/blockState'
 import type { Content } from '../base/content'
 
@@ -59,13 +60,19 @@ export class UndecidedText {
       if (line !== null && content.text.split('\n')[line]?.trim()) this.texts.set(content, null)
   }
 
-  /** The records as they are to be stored: as if the text in which somebody writes had been left. */
+  /** The records as they are to be stored: as if the texts in which a selection begins or ends had been left. */
   asLeft(records: Records): Records {
-    const { activeContentBlock: written, transactions } = this.kivo.editor
-    const isWaiting = written?.outMostBlock && this.texts.get(written) === null
-    if (!isWaiting || transactions.isActive) return records
-    if (this.stored?.from !== records)
-      this.stored = { from: records, records: withBlocksOf(written, records, written.path) }
+    if (this.kivo.editor.transactions.isActive) return records
+    const selected = new Set(selectedEnds(this.kivo).map(({ block }) => block))
+    const waiting = [...selected].filter(
+      (content) => content.outMostBlock && this.texts.get(content) === null,
+    )
+    if (waiting.length === 0) return records
+    if (this.stored?.from !== records) {
+      // One that becomes several blocks moves those below it, so the last one comes first.
+      const left = waiting.reduceRight((all, content) => withBlocksOf(content, all, content.path), records)
+      this.stored = { from: records, records: left }
+    }
     return this.stored.records
   }
 
@@ -110,9 +117,10 @@ function isEmptyLine({ text }: Content, line: number): boolean {
   return text.split('\n')[line]?.trim() === ''
 }
 
+/** In the order of the document. */
 function selectedEnds(kivo: Engine): readonly SelectionEndpoint[] {
   const selection = kivo.editor.selection.getTextSelection()
-  return selection ? [selection.anchor, selection.focus] : []
+  return selection ? inOrder(selection) : []
 }
 
 /** The lines of the text in which the selection begins or ends, counted from 0. */
