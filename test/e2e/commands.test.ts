@@ -38,7 +38,7 @@ const rewrites = (id: PaletteId) =>
   COMMAND_TABLE[id].edits === true &&
   /^(edit|format|paragraph)\./.test(id) &&
   !['edit.replace', 'edit.screenshot', 'format.image'].includes(id)
-const rewritesSource = (id: PaletteId) => /^edit\.(undo|redo|cut|paste)/.test(id)
+const rewritesSource = (id: PaletteId) => rewrites(id) && COMMAND_TABLE[id].needsRendering !== true
 const rewritesNothing = () => false
 
 const EXPORTS = ['file.export-file', 'file.export-file.pdf'] as const
