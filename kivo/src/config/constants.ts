@@ -1,5 +1,3 @@
-import { PAIRED_MARKS } from './inlineFormats'
-
 /** Who changed the document: the user, or a program call. Only the former is recorded as it happens. */
 export const ChangeSource = { User: 'user', Api: 'api' } as const
 export type ChangeSource = (typeof ChangeSource)[keyof typeof ChangeSource]
@@ -17,16 +15,6 @@ export const EVENT_KEYS = {
   Tab: 'Tab',
   Escape: 'Escape',
 } as const
-
-/** Closing character by its opener. */
-export const BRACKET_HASH: Readonly<Record<string, string>> = {
-  '{': '}',
-  '[': ']',
-  '(': ')',
-  '"': '"',
-  "'": "'",
-  ...Object.fromEntries(Array.from(PAIRED_MARKS, (mark) => [mark, mark])),
-}
 
 export const DEFAULT_SEARCH_OPTIONS = {
   isCaseSensitive: false,

@@ -1,5 +1,4 @@
-import { BRACKET_HASH } from '../../config/constants'
-import { markCharacters } from '../../config/inlineFormats'
+import { markCharacters, PAIRED_MARKS } from '../../config/inlineFormats'
 import type { KivoOptions } from '../../config/options'
 import { codePointBefore } from '../../inline/characters'
 import { closesMarker, isInVerbatim, isWordCharacter, MARKERS } from '../../inline/formats/markerPairs'
@@ -30,9 +29,14 @@ interface TextBefore {
   readonly closers: readonly AddedCloser[]
 }
 
-const OPENING_BRACKETS = '{[('
-const CLOSING_BRACKETS = '}])'
+const BRACKETS: Readonly<Record<string, string>> = { '{': '}', '[': ']', '(': ')' }
+const OPENING_BRACKETS = Object.keys(BRACKETS).join('')
+const CLOSING_BRACKETS = Object.values(BRACKETS).join('')
 const QUOTES = '\'"'
+
+/** What a character brings with it, or puts behind a selected text. */
+const closerOf = (character: string): string | undefined =>
+  BRACKETS[character] ?? (`${QUOTES}${PAIRED_MARKS}`.includes(character) ? character : undefined)
 
 /** Behind a word, the marks of its format. */
 const CLOSING_MARKS = new RegExp(`[${markCharacters()}\`$]+$`)
@@ -184,7 +188,7 @@ function completeInsertion(
   const added = { character, place, previous, isBeforeBlank: isBlank(text[caret]), closer }
   const isKey = options && length === 1
   const effect = isKey ? effectOf(added, before, options) : before.tokens && effectOfText(added, before)
-  if (effect === 'brings its closer') return withCloser(typed, BRACKET_HASH[character] ?? '')
+  if (effect === 'brings its closer') return withCloser(typed, closerOf(character) ?? '')
   if (effect === 'replaces the closer' && closer) return without(typed, replacedBy(typed, closer))
   if (effect !== 'takes the closers away') return typed
   return without(
@@ -312,7 +316,7 @@ function effectOfMarker(
       !closesMarker(text, tokens, place, character) &&
       !isInVerbatim(tokens, place))
   const isInFront = !isBeforeBlank && !closers.some(({ close }) => close.start === place)
-  const canBringCloser = options.autoPairMarkdownSyntax && character in BRACKET_HASH
+  const canBringCloser = options.autoPairMarkdownSyntax && closerOf(character) !== undefined
   return canBringCloser && isOpener && !isInFront ? 'brings its closer' : null
 }
 
@@ -363,7 +367,7 @@ export function selectionPairForKey(
   options: PairOptions,
   type: string,
 ): { readonly open: string; readonly close: string } | null {
-  const close = key === '`' ? key : BRACKET_HASH[key]
+  const close = key === '`' ? key : closerOf(key)
   if (!close) return null
   const isPair = QUOTES.includes(key)
     ? options.autoPairQuote
