@@ -19,6 +19,13 @@ beforeAll(() => {
     writeFileSync(join(folder, name), '')
   writeFileSync(join(folder, 'run.sh'), '', { mode: 0o755 })
   writeFileSync(join(folder, 'a.deb.pdf'), '!<arch>\ndebian-binary')
+  writeFileSync(join(folder, 'prices 2027'), 'MZ\x90\0')
+  writeFileSync(join(folder, 'prices.v2'), 'L\0\0\0\x01\x14\x02\0\0\0\0\0\xc0', 'latin1')
+  writeFileSync(join(folder, 'prices.dat'), '<?xml version="1.0"?>\n<jnlp spec="1.0+">')
+  writeFileSync(join(folder, 'prices.url'), '[InternetShortcut]\nURL=file:///a.exe')
+  const header = `PK\x03\x04${'\0'.repeat(26)}`
+  writeFileSync(join(folder, 'prices.pdf'), `${header}META-INF/\xfe\xca\0\0`, 'latin1')
+  writeFileSync(join(folder, 'a.docx'), `${header}[Content_Types].xml\x85\x52`, 'latin1')
   symlinkSync('setup.run', join(folder, 'step.pdf'))
   symlinkSync('step.pdf', join(folder, 'report.pdf'))
   const record = (effect: string) => async (target: string) => {
@@ -67,6 +74,12 @@ test.each([
   ['setup.run', 'ask'],
   ['run.sh', 'ask'],
   ['report.pdf', 'ask'],
+  ['a.docx', 'open /a.docx'],
+  ['<prices 2027>', 'ask'],
+  ['prices.v2', 'ask'],
+  ['prices.dat', 'ask'],
+  ['prices.pdf', 'ask'],
+  ['prices.url', 'ask'],
   ['a.deb', 'ask whether to install'],
   ['a.img.xz', 'ask whether to install'],
   ['a.deb.pdf', 'ask whether to install'],

@@ -50,13 +50,14 @@ async function followLink(
 /** What opening a file may do, as the keys of the question say it. */
 type Harm = 'unsafeFile' | 'installingFile'
 
-/** The system goes by the name of a link, or by that of its file. */
+/** The system goes by the name of a link, by that of its file, or by what the file holds. */
 async function harmOf(link: string, file: string): Promise<Harm | null> {
   const names = [link, file]
+  const kind = await disk.readHarmfulKind(file)
   // On Windows every file counts as executable; there the name decides.
   const isExecutable = process.platform !== 'win32' && (await disk.isExecutableFile(file))
-  if (isExecutable || names.some(isDangerousExecutableFile)) return 'unsafeFile'
-  return names.some(isInstallingFile) || (await disk.isPackage(file)) ? 'installingFile' : null
+  if (isExecutable || kind === 'program' || names.some(isDangerousExecutableFile)) return 'unsafeFile'
+  return kind === 'package' || names.some(isInstallingFile) ? 'installingFile' : null
 }
 
 async function isTrusted(

@@ -30,15 +30,21 @@ export async function readPicture(path: string): Promise<Buffer | null> {
 }
 
 /**
- * How packages begin, of Debian, Red Hat, Snap, macOS, Flatpak and AppImage. Linux goes by that where a name says nothing, and
- * some of its desktops whatever the name says.
+ * How programs for Windows and Java begin, and the files that start one. Linux goes by that where a name says nothing, and some of
+ * its desktops whatever the name says.
  */
+const PROGRAM =
+  /^(?:MZ|L\0{3}.{3}\0{5}\xc0|PK.{28}[ -\xf7]+\xfe\xca|.{0,256}?(?:<jnlp|\[InternetShortcut|Desktop Entry\]))/s
+/** The same for packages of Debian, Red Hat, Snap, macOS, Flatpak and AppImage. */
 const PACKAGE =
   /^(?:!<arch>\ndebian|\xed\xab\xee\xdb|hsqs|sqsh|xar!|flatpak\0|xdg-app\0|.{0,256}?\[Flatpak Re[fp]|\x7fELF.{4}AI)/s
 
-export async function isPackage(path: string): Promise<boolean> {
+/** What the system may run or install, judged by how it begins; null for every other file. */
+export async function readHarmfulKind(path: string): Promise<'program' | 'package' | null> {
   const content = await readPicture(path)
-  return PACKAGE.test(content?.toString('latin1', 0, HEAD_LENGTH) ?? '')
+  const head = content?.toString('latin1', 0, HEAD_LENGTH) ?? ''
+  if (PROGRAM.test(head)) return 'program'
+  return PACKAGE.test(head) ? 'package' : null
 }
 
 /** A picture in the folder for temporary files as a data address; empty for every other file. */

@@ -11,7 +11,7 @@ import { readMarker, removeMarker, writeMarker } from './markersElsewhere'
 import { requireOrdinaryFile } from './ordinaryFile'
 import { isSameFile, isSamePath, normalizeAndResolvePath, resolveLocalLinkTarget } from './paths'
 import { storePicture } from './pictureFolder'
-import { isPackage, readPicture, readTemporaryPicture } from './pictures'
+import { readHarmfulKind, readPicture, readTemporaryPicture } from './pictures'
 import { replaceFile } from './replaceFile'
 import { prepareSidebarMove } from './sidebarMove'
 import { readStatus } from './status'
@@ -32,7 +32,6 @@ export const requests = {
   copyFileWithContentHash,
   forgetImagePaths: () => imagePaths.close(),
   isEndless: isEndlessDrawing,
-  isPackage,
   isSameFile,
   isSamePath,
   locate,
@@ -43,6 +42,7 @@ export const requests = {
   normalizeMarkdownPath,
   prepareSidebarMove,
   readDocument,
+  readHarmfulKind,
   readMarker,
   readPicture,
   readStatus,
