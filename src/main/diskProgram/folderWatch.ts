@@ -302,6 +302,8 @@ export class FolderWatch {
   #isReadElsewhere(path: string, realPath: string, isLink: boolean): boolean {
     const root = this.#root?.realPath ?? ''
     if (isLink && (containsPath(paths, root, realPath) || containsPath(paths, realPath, root))) return true
+    // From there every program finds ways of its own to all folders.
+    if (isLink && containsPath(paths, '/proc', realPath)) return true
     const reading = this.#read.get(realPath)
     return reading !== undefined && reading.path !== path
   }

@@ -168,6 +168,7 @@ test
       for (let other = 0; other < 12; other += 1)
         symlinkSync(join('..', `f${other}`), join(folder, `f${at}`, `to [${other}]`))
     }
+    symlinkSync('/proc/self', join(folder, 'status'))
     writeFileSync(join(folder, 'f0', 'a.md'), 'word\n')
     mkdirSync(dirname(join(folder, pipe)), { recursive: true })
     execFileSync('mkfifo', [join(folder, pipe)])
