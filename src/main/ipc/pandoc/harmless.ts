@@ -10,6 +10,8 @@ import { type DocumentTree, mapLists } from './tree'
 const LINK = /^(?:(?:ftps?|https?|mailto|tel|callto|cid|xmpp|file):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i
 /** Lines that mean something in the code of Org too, unless a comma stands before them. */
 const ORG_LINE = /^([ \t]*)(?=,*(?:\*|#\+))/gm
+/** Ends code that has a language in MediaWiki. In other code pandoc writes it as text. */
+const WIKI_CODE_END = /<\/(?:syntaxhighlight|source)/i
 
 interface Orders {
   /** Where a text could begin to run code or to take in a page, in the middle of a line and even in code. */
@@ -80,9 +82,13 @@ function harmlessElement(element: Element, target: PandocTarget): Element | read
       }
     case 'CodeBlock': {
       const code = withPlainLines(element.c[1])
+      const isEnded = target === 'mediawiki' && WIKI_CODE_END.test(code)
       return {
         t: 'CodeBlock',
-        c: [attributes(element.c[0], target), target === 'org' ? code.replace(ORG_LINE, '$1,') : code],
+        c: [
+          isEnded ? NO_ATTRIBUTES : attributes(element.c[0], target),
+          target === 'org' ? code.replace(ORG_LINE, '$1,') : code,
+        ],
       }
     }
     case 'Header':

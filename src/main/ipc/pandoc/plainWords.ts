@@ -128,6 +128,11 @@ function plainTextile(element: Element): Element | readonly Element[] {
       return /[@|]/.test(element.c[1])
         ? { t: 'RawInline', c: ['textile', `<notextile><code>${asHtml(element.c[1])}</code></notextile>`] }
         : element
+    case 'Math':
+      return {
+        t: 'RawInline',
+        c: ['textile', `<notextile><span class="math">${asHtml(element.c[1])}</span></notextile>`],
+      }
     case 'CodeBlock': {
       const [[, [language]], code] = element.c
       if (!/^\s|\n\s*\n/.test(code)) return element

@@ -10,7 +10,7 @@ const MARKS = 10
 const BLOCK_START =
   /^(?:\.\.|[-+•‣⁃](?:\s|$)|[-/]\w|--|:[^:]|>>>|\(?(?:\d+|[a-z]|[ivxlcdm]+|#)[.)](?:\s|$)|([^\w\s\\*`|])\1{3,}\s*$)/i
 /** Where a word has to be cut: pandoc takes the meaning only from the first character, as of the "\" in "C:\notes". */
-const MARK_IN_WORD = /(?=[\\*`|]|_(?!\w))/
+const MARK_IN_WORD = /(?=[\\*`|]|_(?!\w)|(?<=\b(?:javascript|data)):[^:])/i
 /** Takes its meaning from what follows. */
 const ESCAPE: Element = { t: 'RawInline', c: ['rst', '\\'] }
 const STRUCK_ROLE: Element = { t: 'RawBlock', c: ['rst', '.. role:: strike\n\n'] }
@@ -139,8 +139,13 @@ function plainer(element: Element): Element | readonly Element[] {
   }
 }
 
-/** A text that neither begins like another block nor announces one of code. */
-function asText(text: readonly Element[]): readonly Element[] {
+/** A text that neither begins like another block nor announces one of code, nor has a word that becomes a link to a script. */
+function asText(words: readonly Element[]): readonly Element[] {
+  const text = words.flatMap((element, index) =>
+    element.t === 'Str' && element.c.startsWith(':') && words[index - 1]?.t === 'Str'
+      ? [ESCAPE, element]
+      : element,
+  )
   const isWords = text.find(({ t }) => t !== 'Space')?.t === 'Str'
   const isStart = isWords && BLOCK_START.test(plainText(text).trimStart())
   const last = text.at(-1)
