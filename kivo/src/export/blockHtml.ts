@@ -1,3 +1,4 @@
+import { EXPORT_SANITIZE_CONFIG } from '../config/sanitizeConfig'
 import { isUnknownHtml } from '../inline/literalHtml'
 import type { BlockProfile } from '../inline/parseInline'
 import { escapeHTML } from '../utils/escape'
@@ -12,6 +13,7 @@ import type {
   ListToken,
   TableToken,
 } from '../utils/markdown/tokens'
+import { separateHtml } from '../utils/sanitize'
 import { type HighlightedCode, writtenLanguage } from './highlight'
 import { footnoteMark } from './inlineHtml'
 import { OpenElements } from './openElements'
@@ -35,11 +37,13 @@ const FOLDED = /[\n\t]| {2}/
 export const blocksToHtml = (tokens: readonly BlockToken[], settings: BlockHtmlSettings): string =>
   new BlockHtml(settings).of(tokens)
 
-/** Words in angle brackets are text, whichever way they are read. */
+/** Words in angle brackets are text, whichever way they are read, and no HTML takes in the words of other blocks. */
 function asRead(token: BlockToken, index: number, tokens: readonly BlockToken[]): BlockToken {
   if (token.type !== 'html') return token
   const below = tokens.slice(index + 1).flatMap((next) => (next.type === 'html' ? next.text : []))
-  return isUnknownHtml(token.text, below) ? { ...token, type: 'paragraph' } : token
+  return isUnknownHtml(token.text, below)
+    ? { ...token, type: 'paragraph' }
+    : { ...token, text: separateHtml(token.text, EXPORT_SANITIZE_CONFIG) }
 }
 
 class BlockHtml {

@@ -93,6 +93,18 @@ test('nothing of a document runs', async () => {
   expect(article.body.textContent).toContain('<script>alert(1)</script>')
 })
 
+test.each([
+  '<div>a <!-- b</div>',
+  '<div>a <style>b</div>',
+  '<div>a <xmp>b</div>',
+  '<div>a</div><div title="b>c</div>',
+  '<style>a <!-- b</style>',
+])('%s takes no words of other blocks', async (html) => {
+  const article = parse(await exporter(`${html}\n\nc "d" e\n\n> f`).renderHtml())
+  expect(article.body.textContent.replace(/\s+/g, ' ')).toMatch(/a ?c "d" e f $/)
+  expect(article.querySelector('article > blockquote')).not.toBeNull()
+})
+
 test('diagrams are drawn, and one with a mistake says so', async () => {
   const chart = { data: { values: [{ a: 'bar', b: 2 }] }, mark: 'bar', encoding: { x: { field: 'a' } } }
   const flow = '```flowchart\na=>start: first\nb=>end: second\na->b\n```'

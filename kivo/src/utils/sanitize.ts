@@ -88,6 +88,16 @@ export const sanitize = (html: string, config: Config, disableHtml: boolean): st
   sanitizer.sanitize(escaped(html, disableHtml), config).toString()
 
 /**
+ * A part of a page that leaves what follows alone. One that ends in a comment, a tag or a text without tags would take it in,
+ * and so becomes what it is by itself.
+ */
+export function separateHtml(html: string, config: Config): string {
+  if (!sanitizer.isSupported) return html
+  const page = new DOMParser().parseFromString(`${escaped(html, false)}<wbr data-next>`, 'text/html')
+  return page.querySelector('wbr[data-next]') ? html : sanitize(html, config, false)
+}
+
+/**
  * Gets each element whose children the sanitiser reads next, and may set some of them aside. They will stand in `holder`: in
  * the element itself or, where that is forbidden, in the one around it.
  */
