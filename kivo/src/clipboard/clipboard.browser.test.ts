@@ -199,6 +199,13 @@ describe('a copy', () => {
     expect(html).toMatch(/^<html><body>/)
   })
 
+  test('runs no scripts of the document where it is pasted', () => {
+    open('|a <b onclick="b()">c</b> [d](javascript:e)\n\n<div><img src="f" onerror="g()"></div>|')
+    const { html } = copySelection(page.kivo, CopyType.COPY_AS_RICH)
+    expect(html).toContain('<p>a <b>c</b> <a>d</a></p>')
+    expect(html).not.toContain('onerror')
+  })
+
   test('without anything selected leaves the clipboard as it is', async () => {
     await navigator.clipboard.writeText('before')
     open('a|b')

@@ -3,7 +3,7 @@ import { CodeBlockContent } from '../block/content/codeBlockContent'
 import { ThematicBreakContent } from '../block/content/thematicBreakContent'
 import { EXPORT_SANITIZE_CONFIG } from '../config/sanitizeConfig'
 import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
-import { getClipBoardHtml, getSanitizeClipboardHtml } from '../export/html'
+import { getSanitizeClipboardHtml } from '../export/html'
 import { markedText } from '../selection/markedText'
 import { inOrder } from '../selection/state'
 import { isTableCell } from '../selection/tableBlocks'
@@ -61,7 +61,10 @@ function clipboardData(
       return { html: '', text: getSanitizeClipboardHtml(copied.markdown, options, labels) }
     case CopyType.COPY_AS_RICH:
       return {
-        html: markAsMarkdown(getClipBoardHtml(copied.markdown, options, labels), isRightToLeft(domNode)),
+        html: markAsMarkdown(
+          getSanitizeClipboardHtml(copied.markdown, options, labels),
+          isRightToLeft(domNode),
+        ),
         text: copied.text,
         isWords: copied.isWords,
       }
