@@ -101,14 +101,15 @@ describe('before the title of a heading', () => {
 })
 
 test.each([
-  ['# a\n\nb\n\n## c|\n\nd', 'Shift+ArrowDown', 'Control+Home', '## c\n\nd|\n\n# a\n\nb'],
-  ['## a\n\nb|\n\nc', '', 'Control+Home', 'b\n\n## |a\n\nc'],
-  ['# a\n\n1. b|\n2. c', '', 'Control+Home', '1. b\n\n# |a\n\n1. c'],
-])('lines that are cut in %j come whole to another place', async (before, more, place, after) => {
+  ['# a\n\nb\n\n## c|\n\nd', 'Home Shift+ArrowDown Shift+ArrowDown', '## c\n\nd|\n\n# a\n\nb'],
+  ['a\n\nb|', 'Enter ArrowUp Home Shift+ArrowDown', 'b\n\n|a'],
+  ['## a\n\nb|\n\nc', 'Home Shift+ArrowDown', 'b\n\n## |a\n\nc'],
+  ['# a\n\n1. b|\n2. c', 'Home Shift+ArrowDown', '1. b\n\n# |a\n\n1. c'],
+])('lines that are cut in %j come whole to another place', async (before, keys, after) => {
   const page = new TestPage(before)
-  await page.press(`Home Shift+ArrowDown ${more}`)
+  await page.press(keys)
   const text = take('cut')
-  await page.press(place)
+  await page.press('Control+Home')
   offer({ text })
   expect(page.shown).toBe(after)
   page.expectAllCanBeUndone()

@@ -38,7 +38,7 @@ export function sliceRange(records: Records, start: Place, end: Place): Records 
 
 /**
  * What Markdown drops at the edges of a selection: the blanks with which it begins within a paragraph, and the blank lines
- * where it begins at the end of one, or ends at the start of a block.
+ * where it begins at the end of one, or ends at the start of a block, also of an empty one.
  */
 export function edgesAround(records: Records, start: Place, end: Place): { before: string; after: string } {
   if (start.at[0] === end.at[0]) return { before: '', after: '' }
@@ -49,7 +49,7 @@ export function edgesAround(records: Records, start: Place, end: Place): { befor
   const isAtEnd = head.length === 0 || /^\s+$/.test(text)
   // More blanks would make code of the text.
   const [blanks = ''] = /^ {0,3}/.exec(text) ?? []
-  return { before: isAtEnd ? '\n\n' : blanks, after: tail.length === 0 ? '\n' : '' }
+  return { before: isAtEnd ? '\n\n' : blanks, after: tail.every(isBlankParagraph) ? '\n' : '' }
 }
 
 /** Where nothing is cut off, the records are the same objects as before. */
