@@ -14,7 +14,7 @@ import { besideFormats, formatsAround } from '../inline/formats/cutFormats'
 import { joinTexts } from '../inline/formats/joinTexts'
 import { showCaret } from '../selection/showCaret'
 import { comparePaths, contentPath, inOrder } from '../selection/state'
-import { isAnyListState } from '../state/blockState'
+import { type BlockState, childrenOf, isAnyListState } from '../state/blockState'
 import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import { applyEdit } from './applyEdit'
 import { codeInText } from './codeInText'
@@ -232,17 +232,24 @@ function optionsAt({ options }: Engine, at: Position, offset: number): KivoOptio
   }
 }
 
-/** A word that other programs copy out of code or of a list comes as a block, which would tear a line apart. */
-function asWords([block, ...others]: Records, { html }: PasteData): string | null {
-  // Without these elements, what is read as the mark of an item is one of the words.
-  if (!block || others.length > 0 || !/<(?:li|pre)\b/i.test(html)) return null
+/** The elements that browsers copy along with a word or a line in them. */
+const COPIED_ALONG: Partial<Record<BlockState['name'], RegExp>> = {
+  'code-block': /<pre\b/i,
+  'block-quote': /<blockquote\b/i,
+  'bullet-list': /<li\b/i,
+  'order-list': /<li\b/i,
+  'task-list': /<li\b/i,
+}
+
+/** A line that comes as a block of code, a list or a quote, which would tear another line apart. */
+function asWords([block, ...others]: Records, data: PasteData): string | null {
+  // Without its element, what is read as the mark of a block is one of the words.
+  if (!block || others.length > 0 || !COPIED_ALONG[block.name]?.test(data.html)) return null
   if (block.name === 'code-block')
     return /^[^`\n]*[^`\s][^`\n]*$/.test(block.text) ? `\`${block.text.trim()}\`` : null
-  const [item, ...moreItems] =
-    block.name === 'bullet-list' || block.name === 'order-list' ? block.children : []
-  const [text, ...moreBlocks] = item?.children ?? []
-  const isLine = text?.name === 'paragraph' && moreItems.length + moreBlocks.length === 0
-  return isLine ? text.text : null
+  const inner = isAnyListState(block) ? block.children.flatMap(childrenOf) : childrenOf(block)
+  const [text] = inner
+  return text?.name === 'paragraph' && inner.length === 1 ? text.text : asWords(inner, data)
 }
 
 /** A text and the blocks that are pasted into it, such that every part of the text has the marks that it needs. */

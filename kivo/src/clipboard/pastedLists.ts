@@ -11,6 +11,17 @@ export function restoreLists(body: Element, isFromOffice: boolean): void {
   const texts = isFromOffice ? 'li > p' : ':is(li[aria-level] > p, li > p[style])'
   for (const paragraph of body.querySelectorAll(`${texts}:first-child:not(:has(~ p))`))
     paragraph.replaceWith(...paragraph.childNodes)
+  leaveOuterLists(body)
+}
+
+/** With an inner item, or a line of code in an item, browsers copy all lists that it stands in. */
+function leaveOuterLists(body: Element): void {
+  const text = body.textContent.trim()
+  if (!text || body.querySelector('img')) return
+  const parts = body.querySelectorAll('ul, ol, pre')
+  const [outer, ...inner] = [...parts].filter((part) => part.textContent.trim() === text)
+  const copied = inner.at(-1)?.closest('li > *')
+  if (copied) outer?.replaceWith(copied)
 }
 
 /** Office programs end a list where another level begins, and go on with a new one, in as many lists as it is deep. */
