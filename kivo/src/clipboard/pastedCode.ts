@@ -1,12 +1,16 @@
-import { isKept, isSeen, LINES, textsIn, whiteSpaceOf } from './pastedWhiteSpace'
+import { isEmpty, isKept, isSeen, LINES, textsIn, whiteSpaceOf } from './pastedWhiteSpace'
 
 /**
  * Makes blocks of code. Browsers copy a part of one without the element that holds it: then each piece says by its style that
  * it keeps its blanks, and so does each line of a web editor, and of a table that shows a file.
  */
 export function restoreCode(body: Element, text: string): void {
+  for (const mail of body.querySelectorAll('pre[class^="moz-"]')) releaseMail(mail)
   for (const block of body.querySelectorAll('pre')) releaseCaptions(block)
-  for (const table of body.querySelectorAll('table')) clearMargins(table)
+  for (const table of body.querySelectorAll('table')) {
+    clearMargins(table)
+    keepBlanks(table)
+  }
   const found = findCode(body)
   const isAlone = found.code.has(body) && !found.others.has(body)
   // Without the grid that they stood in, lines are mere words in a row: the plain text has them.
@@ -42,6 +46,14 @@ function isWord(text: Text): boolean {
   return !!code && whiteSpaceOf(text) !== 'pre' && !code.textContent.includes('\n')
 }
 
+/** Mail programs show mails of plain text, and what is quoted of them, in the element for code. */
+function releaseMail(mail: Element): void {
+  const paragraph = mail.ownerDocument.createElement('p')
+  paragraph.style.whiteSpace = 'pre-wrap'
+  paragraph.append(...mail.childNodes)
+  mail.replaceWith(paragraph)
+}
+
 /** A page may show other things within a block of code, such as its language and a button that copies it. */
 function releaseCaptions(block: Element): void {
   for (const button of block.querySelectorAll('button')) button.remove()
@@ -61,7 +73,6 @@ function releaseCaptions(block: Element): void {
 
 /** Beside its lines, a table that shows a file has their numbers, or cells that are empty in a copy. */
 function clearMargins({ rows }: HTMLTableElement): void {
-  const isEmpty = (cell: Element) => !cell.textContent.trim() && !cell.querySelector('img')
   for (const row of rows) for (const cell of row.cells) if (isEmpty(cell)) cell.replaceChildren()
   const cells = [...rows].map((row) => [...row.cells].filter((cell) => !isEmpty(cell)))
   const first = Number(cells[0]?.[0]?.textContent)
@@ -75,6 +86,17 @@ function clearMargins({ rows }: HTMLTableElement): void {
   )
   const hasLines = cells.filter(({ length }) => length > 1).length > 1
   if (isNumbered && hasLines) for (const [number] of cells) number?.replaceChildren()
+}
+
+/** Some browsers copy no styles. Then the names of its cells, and of what holds their lines, tell that a table shows a file. */
+function keepBlanks({ rows }: HTMLTableElement): void {
+  const named = '[class*="code"]'
+  const cells = [...rows].flatMap((row) => [...row.cells]).filter((cell) => cell.hasChildNodes())
+  if (!cells.every((cell) => cell.matches(named))) return
+  for (const cell of cells) {
+    const line = cell.querySelector<HTMLElement>(named) ?? cell
+    line.style.whiteSpace ||= 'pre'
+  }
 }
 
 /** Some pages have other elements in such a block, which show the code. */

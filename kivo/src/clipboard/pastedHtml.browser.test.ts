@@ -114,6 +114,12 @@ much</p>
       '# News\n\n| Left | Right |\n| --- | --- |',
     ],
     [
+      'comments that a table sets in',
+      '<table><tr><td><table><tr><td></td><td><p>a</p><p>b</p></td></tr></table></td></tr><tr><td>c</td></tr></table>',
+      '',
+      'a\n\nb\n\nc',
+    ],
+    [
       'headings in links and cells',
       '<a href="b"><div><h3>One</h3></div></a><a href="c"><h3>Two</h3><p>more</p></a><table><tr><td><h1>a</h1></td><td>b</td></tr></table>',
       '',
@@ -124,6 +130,26 @@ much</p>
       '<div dir="ltr"><div>Hello,</div><div><br></div><div>see <a href="http://a.b/c">http://a.b/c</a></div></div><blockquote class="quote"><div>Old</div></blockquote>',
       '',
       'Hello,\n\nsee http://a.b/c\n\n> Old',
+    ],
+    [
+      'a mail of plain text',
+      `<div style="font-family: monospace"><pre wrap="" class="moz-quote-pre">Hello,
+
+see <a href="http://a.b/c">http://a.b/c</a>
+today:
+
+  - one
+  - two
+
+</pre><blockquote type="cite"><pre wrap="" class="moz-quote-pre">Old
+words
+</pre></blockquote><pre wrap="" class="moz-quote-pre">
+Bye
+<div>--
+Ben
+</div></pre></div>`,
+      '',
+      'Hello,\n\nsee http://a.b/c\ntoday:\n\n  - one\n  - two\n\n> Old\n> words\n\nBye\n\n--\nBen',
     ],
     [
       'a code editor',
@@ -203,6 +229,18 @@ d</code></div></pre>`,
       '```\na {\n  b\n```',
     ],
     [
+      'a file in a table from a browser that copies no styles',
+      `<table><tr>
+  <td class="lines-code"><code>a {
+</code></td></tr><tr><td class="lines-code"><code>
+</code></td></tr><tr><td class="lines-code"><code>  <b>b</b>
+</code></td></tr></table><p>or</p><table><tr><td class="blob-code">
+  <span class="blob-code-inner">c</span>
+</td></tr><tr><td class="blob-code">d</td></tr></table>`,
+      'a {\n\n  b\n\nor\n\nc\nd',
+      '```\na {\n\n  b\n```\n\nor\n\n```\nc\nd\n```',
+    ],
+    [
       'lines that only a style makes',
       `<a href="b"><span style="display: block">One</span><span style="display: block">two</span></a><p><b style="display: block">c</b>d</p>
 <div style="display: flex;"><span>e</span><span>f</span></div>`,
@@ -248,6 +286,13 @@ Bye</span>`,
       '',
       '```js\na\n  b\n```\n\n```\nc\nd\n```\n\n```\ne\nf\n```',
     ],
+    [
+      'code out of an item, with the start of the next',
+      '<ol><li><div class="highlight-source-js"><pre>a\n</pre></div></li><li></li></ol><br>',
+      'a\n',
+      '```js\na\n```',
+    ],
+    ['an item out of another', '<ul><li><ul><li>a</li></ul></li></ul><br>', 'a\n', '- a'],
     [
       'code in tables',
       '<table><tr><td><pre>1\n2</pre></td><td><pre>a\n  b</pre></td></tr></table><table><tr><td>c</td><td>d</td></tr><tr><td><pre>e\n  f</pre></td></tr></table>',

@@ -79,10 +79,15 @@ export function pastedMarkdown(data: PasteData, options: KivoOptions): string {
   return markdown ? withBlanksOf(text, markdown) : text
 }
 
-/** Browsers write the blanks at the ends of a copied text as non-breaking ones, and the conversion drops some. */
+/**
+ * Browsers write the blanks at the ends of a copied text as non-breaking ones, and the conversion drops some. Tabs there are the
+ * edges of cells, and four blanks set an item in. The first of several lines is set in like the others.
+ */
 function withBlanksOf(text: string, markdown: string): string {
-  if (!text.trim() || markdown.includes('\n')) return markdown
-  const [[before], [after]] = [/^[ \t]*/.exec(text) ?? [''], /(?<![ \t])[ \t]*$/.exec(text) ?? ['']]
+  if (!text.trim()) return markdown
+  if (markdown.includes('\n'))
+    return markdown.trim() === text.trim() ? text.replace(/^\n+|\s+$/g, '') : markdown
+  const [[before], [after]] = [/^ {0,3}(?! )/.exec(text) ?? [''], /(?<! ) {0,3}$/.exec(text) ?? ['']]
   return before + markdown.trim() + after
 }
 

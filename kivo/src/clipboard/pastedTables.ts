@@ -1,3 +1,5 @@
+import { isEmpty } from './pastedWhiteSpace'
+
 /** So many empty cells may fill up the short rows of a table. */
 const MAX_PADDING = 100_000
 
@@ -6,13 +8,15 @@ const MAX_SPAN = 100
 
 /** Gives tables the plain grid that Markdown knows, with a header. Tables that only arrange a page are dissolved. */
 export function straightenTables(body: Element): void {
+  const outer = new Set(body.querySelectorAll('table:has(table)'))
   // The innermost come first.
   for (const table of [...body.querySelectorAll('table')].reverse()) {
     releaseCaption(table)
-    const cells = table.querySelectorAll('td, th')
-    if (cells.length < 2) table.replaceWith(...(cells[0]?.childNodes ?? []))
-    else if (table.matches('[role=presentation], [role=none]') || table.querySelector('table'))
-      dissolve(table)
+    const cells = [...table.querySelectorAll('td, th')]
+    const [first, ...others] = cells.filter((cell) => !isEmpty(cell))
+    // Who selects the words of a cell easily gets to the next one.
+    if (cells.length < 2 || (first && others.length === 0)) table.replaceWith(...(first?.childNodes ?? []))
+    else if (table.matches('[role=presentation], [role=none]') || outer.has(table)) dissolve(table)
     // Some pages put the numbers of lines beside code.
     else if (table.rows.length === 1 && table.querySelector('pre')) dissolve(table)
     else straighten(table)
@@ -49,8 +53,7 @@ function straighten(table: HTMLTableElement): void {
   }
   // A selection up to where a row begins takes its first cell along.
   const last = [...rows].at(-1)
-  if (last && last.cells.length < width && !last.textContent.trim() && !last.querySelector('img'))
-    last.remove()
+  if (last && last.cells.length < width && isEmpty(last)) last.remove()
   for (const [index, row] of [...rows].entries()) {
     const cells = Array.from({ length: width }, (_, column) => {
       const cell = page.createElement(index === 0 ? 'th' : 'td')

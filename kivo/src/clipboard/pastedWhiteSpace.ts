@@ -6,6 +6,9 @@ export const BLOCKS =
   `${LINES}, body, table, caption, thead, tbody, tfoot, td, th, ul, ol, dl, dt, dd, blockquote, hr, h1, h2, h3, h4, h5, h6, ` +
   'section, article, main, header, footer, nav, aside, figure, figcaption, details, summary, address, center, form'
 
+export const isEmpty = (element: Element): boolean =>
+  !element.textContent.trim() && !element.querySelector('img')
+
 export function textsIn(root: Element): Text[] {
   const texts: Text[] = []
   const walker = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT)
