@@ -22,7 +22,7 @@ import { takeTypedLine } from './typedLine'
 import { rememberMargin } from './typedMargin'
 import { holdersOf, rememberMarkAround, type TypedMark } from './typedMarks'
 import { takeNextNote } from './typedNote'
-import { isCounted, keepsNumbers } from './typedNumber'
+import { canBeginItem, isCounted, keepsNumbers } from './typedNumber'
 
 /** An edit of a text, with the block that the line in which it has written begins now. */
 interface LineEdit {
@@ -137,7 +137,8 @@ function blockAt(content: Format, place: number, text = content.text): TypedBloc
   const isBefore = tail !== '' && text.endsWith(tail) && place <= text.length - tail.length
   if (isBefore && !read(text.slice(0, -tail.length))) return null
   if (!typed || isKeptAsText(content, typed.state.name === 'task-list-item' ? 0 : typed.start)) return null
-  return keepsNumbers(block, typed.state) ? typed : null
+  const isInItem = isListItem(block.parent) && block.isFirstChild() && !typed.before
+  return (!isInItem || canBeginItem(typed.state)) && keepsNumbers(block, typed.state) ? typed : null
 }
 
 const isSameBlock = (block: Block, state: BlockState): boolean =>

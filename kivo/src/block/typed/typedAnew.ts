@@ -1,6 +1,4 @@
-import type { BlockState } from '../../state/blockState'
 import { Block } from '../base/block'
-import { isListBlock } from '../base/listBlock'
 import { isListItem, isQuote } from '../base/nodeKinds'
 import type { Format } from '../content/formattedText'
 import { TaskListItem } from '../gfm/taskListItem'
@@ -8,7 +6,7 @@ import { rememberDivided } from '../writing/takenBack'
 import { endTyping, expectAnew, isTypedAnew } from '../writing/writing'
 import { TASK_MARKER, typedBlock } from './typedBlock'
 import { areMarkedAlike } from './typedMarks'
-import { isNextNumber } from './typedNumber'
+import { isNumberOf } from './typedNumber'
 
 /**
  * Who deletes all of a text and types it anew may type the mark of its item or quote, too, which has stayed. True when that is
@@ -37,11 +35,4 @@ export function takeMarkTypedAnew(content: Format): boolean {
     expectAnew(content, holder instanceof TaskListItem && !tick)
   })
   return true
-}
-
-/** The first item has the number that its list begins with. */
-function isNumberOf(item: Block, typed: BlockState): boolean {
-  const list = item.parent
-  if (item.prev || typed.name !== 'order-list') return isNextNumber(item.prev, typed)
-  return isListBlock(list) && 'start' in list.meta && list.meta.start === typed.meta.start
 }

@@ -71,6 +71,12 @@ test.each([
     '12. Mai\n\n15\\. Mai\n\n17. Mai|',
   ],
   ['so does the same date typed twice', '"3. Juni" Enter "3. Juni"', '3. Juni\n\n3\\. Juni|'],
+  [
+    'and in an item, where it begins no list',
+    '"- 12. Mai" Enter "15. Mai" Enter Tab "2. Juni" Enter "Ann"',
+    '- 12\\. Mai\n- 15\\. Mai\n  - 2\\. Juni\n  - Ann|',
+  ],
+  ['and beside a number that Tab has set in', '"1. Mai" Enter Tab "12. Juni"', '1. Mai\n   1. 12\\. Juni|'],
   ['and below a list that was left', '"12. Mai" Enter Enter Enter "15. Mai"', '12. Mai\n\n15\\. Mai|'],
   ['a marker that is typed later begins a list inside', '"- a" Enter "b" Home "- "', '- a\n- - |b'],
   [
@@ -168,7 +174,7 @@ test.each([
     'Home Shift+End "2. zwei"',
     '1. one\n2. zwei|\n3. three',
   ],
-  ['a number that is meant', '1. one|', 'Home Shift+End "12. Mai"', '1. 12. Mai|'],
+  ['a number that is meant', '1. one|', 'Home Shift+End "12. Mai"', '1. 12\\. Mai|'],
   ['one below another item', '1. one\n2. two|', 'Home Shift+End "1. Mai"', '1. one\n2. 1. Mai|'],
   [
     'a mark that is taken back',

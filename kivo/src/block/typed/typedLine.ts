@@ -28,7 +28,7 @@ import {
   type TypedMark,
 } from './typedMarks'
 import { takeNoteLine } from './typedNote'
-import { canFollow, isNextNumber } from './typedNumber'
+import { canBeginItem, canFollow, isNextNumber, isNumberOf } from './typedNumber'
 
 // A line that is typed below a text in a list or a quote is read as in a file: its blanks and marks say where it stands, and
 // what they repeat is there already.
@@ -186,11 +186,11 @@ function stepOnLevel(line: Line, typed: TypedBlock, mark: string, paragraph: Blo
   if (next) return { level: next, used, kind: 'item', mark: markIn(line, mark, next.depth) }
   const depth = level?.depth ?? blocks.findIndex((block) => block === ownerOf(paragraph)) + 1
   const typedMark = markIn(line, mark, depth)
+  const item = paragraph.isFirstChild() && isListItem(paragraph.parent) ? paragraph.parent : null
   // Tab has chosen the level, and not how the items on it are marked.
-  if (!level && areMarkedAlike(paragraph.parent, mark, syntax))
+  if (!level && item && areMarkedAlike(item, mark, syntax) && isNumberOf(item, typed.state))
     return { level, used, kind: 'item', mark: typedMark }
-  const isItem = isListItem(paragraph.parent) && paragraph.isFirstChild()
-  if (!isItem || isOffered(line)) return null
+  if (!item || isOffered(line) || !canBeginItem(typed.state)) return null
   return { level: { depth, isNext: false }, used: blanks.length, kind: 'holder', mark: typedMark }
 }
 

@@ -25,6 +25,16 @@ export function isNextNumber(item: TreeNode | null, typed: BlockState): boolean 
   return typed.meta.start === list.meta.start + list.offset(item) + 1
 }
 
+/** Whether it is the one that an item has. The first item has the number that its list begins with. */
+export function isNumberOf(item: Block, typed: BlockState): boolean {
+  const list = item.parent
+  if (item.prev || typed.name !== 'order-list') return isNextNumber(item.prev, typed)
+  return isListBlock(list) && 'start' in list.meta && list.meta.start === typed.meta.start
+}
+
+/** Whether a list can begin right behind the marker of an item. With another number than 1, that is a date or the like. */
+export const canBeginItem = (typed: BlockState): boolean => !isCounted(typed) || typed.meta.start === 1
+
 /**
  * The number from which the items are counted. Tasks among other items stand in a list of their own, which goes on with
  * that.
