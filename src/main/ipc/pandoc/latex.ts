@@ -87,14 +87,49 @@ const EAST_ASIAN: readonly (readonly [letters: RegExp, fonts: readonly string[]]
   ],
 ]
 
-/** Emoji and other signs, which no font for texts has. */
+/** Latin letters that the newer kinds of LaTeX have, as those of Vietnamese. */
+const RARE_LETTERS = /[\u0180-\u0217\u021c-\u024f\u1e00-\u1eff]/
+
+/** Signs and emoji, which the usual fonts for texts do not have. */
 const SYMBOLS =
-  /[\u2300-\u23ff\u25a0-\u27bf\u2b00-\u2bff]|(?=[\u{10000}-\u{10ffff}])\p{Extended_Pictographic}/gu
+  /(?![℃№™Ω℮←-↓])[\u0250-\u02ff\u2032-\u2034\u2070-\u209f\u2100-\u2bff\u{1d400}-\u{1d7ff}]|(?=[\u{10000}-\u{10ffff}])\p{Extended_Pictographic}/gu
 const SYMBOL_FONTS = ['DejaVu Sans', 'Segoe UI Emoji', 'Apple Color Emoji', 'Noto Emoji']
 /** As formulas. */
 const WRITTEN_BY_PANDOC = '☐☒'
 /** What joins and colours emoji. */
 const INVISIBLE = /[\u200d\ufe0e\ufe0f]|[\u{1f3fb}-\u{1f3ff}]/gu
+
+/** Signs that are others in a form of their own, which each kind of LaTeX can give them. */
+const FORMS: readonly (readonly [signs: RegExp, form: (plain: string) => string])[] = [
+  [/[\u2070-\u207f]/, (plain) => `\\textsuperscript{${plain}}`],
+  [/[\u2080-\u209f]/, (plain) => `\\textsubscript{${plain}}`],
+  [/[\u2150-\u215e]/, (plain) => plain.replace('\u2044', '/')],
+  [/[ℂℍℕℙℚℝℤ]/, (plain) => `\\ensuremath{\\mathbb{${plain}}}`],
+  [/[\u2032-\u2034]/, (plain) => `\\ensuremath{^{${'\\prime'.repeat(plain.length)}}}`],
+]
+
+/** The usual program knows the signs of formulas by their commands, which stand in a list for the newer ones. */
+const SIGNS_BY_COMMAND = String.raw`\ifPDFTeX
+\providecommand\minus{-}
+\providecommand\increment{\Delta}
+\def\UnicodeMathSymbol#1#2#3#4{\ifnum#1>"A0 \ifdefined#2\ifdefined#3\ifx#3\mathaccent\else
+  \DeclareUnicodeCharacter{\csname @gobble\endcsname#1}{\ensuremath{#2}}\fi\fi\fi\fi}
+\InputIfFileExists{unicode-math-table.tex}{}{}
+\DeclareUnicodeCharacter{00B0}{\ifmmode^\circ\else\textdegree\fi}
+\IfFileExists{pmboxdraw.sty}{\usepackage{pmboxdraw}}{}
+\fi`
+
+/**
+ * The newer ones leave out what the font of a text lacks: a sign then comes from the font of formulas, or from one for symbols.
+ * None is left out without an error. In a formula it keeps the meaning that it has there, in the name of a file it has none.
+ */
+const SIGN_OF_ANY_FONT = [
+  '\\newcommand\\anysign[1]{\\begingroup\\lccode`\\~=`#1\\lowercase{\\endgroup',
+  '\\ifdefined~\\expandafter\\let\\csname formula#1\\endcsname~\\else\\expandafter\\def\\csname formula#1\\endcsname{#1}\\fi',
+  '\\protected\\def~}{\\ifincsname#1\\else\\ifmmode\\csname formula#1\\endcsname\\else\\iffontchar\\font`#1 #1\\else',
+  '\\iffontchar\\textfont0`#1 \\ensuremath{#1}\\else{\\symbolfont\\iffontchar\\font`#1 #1\\else',
+  '\\errmessage{No font has the character #1}\\fi}\\fi\\fi\\fi\\fi}\\catcode`#1=\\active}',
+].join('%\n')
 
 /** A document whose formulas compile, and that names what its letters and its code need. */
 export function forLatex(document: DocumentTree): DocumentTree {
@@ -104,7 +139,7 @@ export function forLatex(document: DocumentTree): DocumentTree {
   const isBeyondAscii = formulas.some((formula) => /[^\0-~]/.test(formula))
   const needed = program ?? (isBeyondAscii ? 'xelatex' : null)
   const setUp = [
-    ...(needed ? [PROGRAM + needed] : []),
+    ...(needed ? [PROGRAM + needed, SIGNS_BY_COMMAND] : []),
     ...fonts,
     ...packagesFor(formulas),
     ...(findAll(document.blocks, 'CodeBlock').length > 0 ? [BROKEN_LINES] : []),
@@ -112,7 +147,7 @@ export function forLatex(document: DocumentTree): DocumentTree {
       ? [FITTING_PICTURES]
       : []),
   ].join('\n')
-  const { meta, ...rest } = mapLists(document, (list) => list.map(compiling))
+  const { meta, ...rest } = mapLists(document, (list) => withLinesForPictures(list.map(compiling)))
   const isOther = languages && !languages.includes(plainText(meta.lang).replace(/-.*/, ''))
   return {
     ...rest,
@@ -157,6 +192,17 @@ function compiling(element: Element): Element {
   return { t: 'Math', c: [kind, withInnerDisplays(tex)] }
 }
 
+/** Behind words, a wide picture would run out of the page: LaTeX ends no line that is short, unless it can be filled. */
+const withLinesForPictures = (list: readonly Element[]): readonly Element[] =>
+  list.flatMap((element, index) =>
+    index > 0 && isPicture(element)
+      ? [{ t: 'RawInline', c: ['latex', '\\hfil\\allowbreak\\hfilneg{}'] }, element]
+      : element,
+  )
+
+const isPicture = (element: Element | undefined): boolean =>
+  element?.t === 'Image' || (element?.t === 'Link' && isPicture(element.c[1][0]))
+
 interface Needs {
   /** Of a text mostly in another script: in its own language the lines of Arabic begin at the right. */
   readonly languages?: readonly string[] | undefined
@@ -172,7 +218,7 @@ function needsOf(text: string): Needs {
   const eastAsian = EAST_ASIAN.find(([letters]) => letters.test(text))
   const symbols = [...new Set(text.match(SYMBOLS))].filter((symbol) => !WRITTEN_BY_PANDOC.includes(symbol))
   const isMain = main && count(main.letters) > count(/\p{Script=Latin}/gu)
-  const isKnown = !eastAsian && symbols.length === 0 && (!main || main.encoding)
+  const isKnown = !eastAsian && symbols.length === 0 && !RARE_LETTERS.test(text) && (!main || main.encoding)
   return {
     languages: isMain ? main.languages : undefined,
     program: main?.isRightToLeft ? 'lualatex' : isKnown ? null : 'xelatex',
@@ -180,6 +226,7 @@ function needsOf(text: string): Needs {
       ...(main ? [fontsOf(main)] : []),
       ...(eastAsian ? [eastAsianFonts(eastAsian[1])] : []),
       ...(symbols.length > 0 ? [symbolFonts(symbols, [...new Set(text.match(INVISIBLE))])] : []),
+      ...(main || symbols.length > 0 ? [codeFont()] : []),
     ],
   }
 }
@@ -189,9 +236,11 @@ const fontsOf = ({ fonts, options = '', renderer, encoding }: Script): string =>
     ...(encoding ? ['\\ifPDFTeX', encoding, '\\else'] : ['\\ifPDFTeX\\else']),
     ...(renderer ? [`\\ifLuaTeX\\defaultfontfeatures+{Renderer=${renderer}}\\fi`] : []),
     firstOf(fonts, `\\setmainfont[${options}]`),
-    firstOf(CODE_FONTS, '\\setmonofont[Scale=MatchLowercase]'),
     '\\fi',
   ].join('\n')
+
+const codeFont = (): string =>
+  `\\ifPDFTeX\\else\n${firstOf(CODE_FONTS, '\\setmonofont[Scale=MatchLowercase]')}\n\\fi`
 
 const eastAsianFonts = (fonts: readonly string[]): string => String.raw`\ifXeTeX
   \IfFileExists{xeCJK.sty}{\usepackage{xeCJK}${firstOf(fonts, '\\setCJKmainfont[AutoFakeBold,AutoFakeSlant]')}}{}
@@ -200,15 +249,22 @@ const eastAsianFonts = (fonts: readonly string[]): string => String.raw`\ifXeTeX
   \IfFileExists{luatexja-fontspec.sty}{\usepackage{luatexja-fontspec}${firstOf(fonts, '\\setmainjfont')}}{}
 \fi`
 
-const symbolFonts = (
-  symbols: readonly string[],
-  invisible: readonly string[],
-): string => String.raw`\ifPDFTeX\else\IfFileExists{newunicodechar.sty}{\usepackage{newunicodechar}
+function symbolFonts(symbols: readonly string[], invisible: readonly string[]): string {
+  const formOf = (symbol: string) =>
+    FORMS.find(([signs]) => signs.test(symbol))?.[1](symbol.normalize('NFKD')) ?? ''
+  const others = symbols.filter((symbol) => !formOf(symbol))
+  const definitions = [...symbols.filter(formOf), ...invisible].map(
+    (sign) => `\\newunicodechar{${sign}}{\\ifincsname ${sign}\\else${formOf(sign)}\\fi}`,
+  )
+  return String.raw`\ifPDFTeX\else
 ${firstOf(SYMBOL_FONTS, '\\newfontfamily\\symbolfont')}
 \providecommand\symbolfont{}
-${symbols.map((symbol) => `\\newunicodechar{${symbol}}{{\\symbolfont ${symbol}}}`).join('\n')}
-${invisible.map((sign) => `\\newunicodechar{${sign}}{}`).join('\n')}
-}{}\fi`
+${SIGN_OF_ANY_FONT}
+\AtBeginDocument{${others.map((symbol) => `\\anysign{${symbol}}`).join('')}}
+\fi
+\IfFileExists{newunicodechar.sty}{\usepackage{newunicodechar}}{\newcommand\newunicodechar[2]{}}
+\AtBeginDocument{${definitions.join('\n')}}`
+}
 
 /** Sets the first font that exists where the text is typeset. */
 const firstOf = (fonts: readonly string[], command: string): string =>
