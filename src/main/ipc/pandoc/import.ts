@@ -20,8 +20,10 @@ const FORMATS: Readonly<Record<string, string>> = {
   '.epub': 'epub',
   '.html': 'html',
   '.rest': 'rst',
+  '.tex': 'latex',
+  '.latex': 'latex',
+  '.ltx': 'latex',
 }
-const TEX_EXTENSIONS = ['.tex', '.latex', '.ltx']
 /** LaTeX finds a picture without its ending. */
 const TEX_PICTURES = ['.png', '.jpg', '.jpeg', '.svg', '.pdf', '']
 const MOST_FOLDERS = 10
@@ -32,7 +34,9 @@ const MOST_FOLDERS = 10
 const MOST_GROWTH = 200
 const ALWAYS_ALLOWED = 8 * 1024 ** 2
 /** Pandoc does not read all that is in them. */
-const REWRITTEN = ['.docx', '.odt', '.epub', '.html']
+const REWRITTEN = ['.docx', '.odt', '.epub', '.html', '.tex', '.latex', '.ltx']
+/** They hold their pictures. */
+const ARCHIVES = ['.docx', '.odt', '.epub']
 
 /**
  * Opens a file of another format as a new document, whose pictures go below `imageFolder`. When pandoc fails or leaves
@@ -60,7 +64,7 @@ export async function openPandocFile(
       : LONGEST_OUTPUT
     const read = await (text ? toTree(parameters, { text, longestOutput }) : toTree([...parameters, path]))
     const { pictures, refused } =
-      file && extension !== '.html'
+      file && ARCHIVES.includes(extension)
         ? await storePictures(await apart.run('unpackedPictures', read.output, file), imageFolder, path)
         : { pictures: await findPictures(await apart.run('picturesIn', read.output), path), refused: [] }
     const tree = await apart.run('importedTree', read.output, pictures, extension)
@@ -114,7 +118,7 @@ async function findLinkedPictures(
 
 /** A document without a file cannot name pictures by the way from its folder: those beside the source get whole paths. */
 async function findPictures(addresses: readonly string[], source: string): Promise<Map<string, string>> {
-  const isTex = TEX_EXTENSIONS.includes(extname(source).toLowerCase())
+  const isTex = FORMATS[extname(source).toLowerCase()] === 'latex'
   const folders = isTex
     ? ['', ...texFolders(asBuffer(await unhurriedDisk.readBytes(source)).toString())]
     : ['']

@@ -7,6 +7,7 @@ import { olderTree } from './olderTree'
 import { withPictureAddresses } from './pictures'
 import { withPlainText } from './plainText'
 import { withReadableParts } from './readableParts'
+import { readableTex } from './readableTex'
 import { unwrappedOpenDocument, unwrappedPage, unwrappedWord } from './unwrapped'
 import { withoutWrappers } from './withoutWrappers'
 
@@ -35,6 +36,7 @@ export function readableText(file: Uint8Array, extension: string): Uint8Array | 
     )
   }
   if (content.length > LONGEST_TEXT) return null
+  if (extension !== '.html') return isUtf8(content) ? Buffer.from(readableTex(content.toString())) : null
   const page = isUtf8(content) ? content.toString() : decodeHtml(content, '', 'windows-1252')
   return Buffer.from(unwrappedPage(page))
 }

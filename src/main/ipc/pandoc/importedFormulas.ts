@@ -14,6 +14,8 @@ const REWRITES: readonly (readonly [RegExp, string | ((all: string, name: string
   [/\\(?:eq)?ref\s*\{([^{}]*)\}/g, (_, name) => named(name)],
   [/\\(?:mbox|textsc)(?![a-z])/gi, '\\text'],
   [/\\intertext\s*(\{(?:[^{}]|\{[^{}]*\})*\})/g, '\\text$1\\\\'],
+  // Letters of formulas, which programs write as words.
+  [/\\text\s*\{\s*([\u2100-\u214f])\s*\}/g, '$1'],
   [/\\math(?:ds|bbm)(?![a-z])/gi, '\\mathbb'],
   [/\\mspace(?![a-z])/g, '\\mskip'],
   [/\\qed(?![a-z])/gi, '\\square'],

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import {
   mkdirSync,
@@ -22,6 +23,7 @@ import { getPandocLanguage, handlePandocExport } from '../exports/pandocExport'
 import { toTree as readTree, resolvePandocCommand, fromTree as writeTree } from '.'
 import { filesIn, withRewritten } from './archive'
 import { openPandocFile } from './import'
+import { forTarget } from './targets'
 import type { DocumentTree } from './tree'
 import { findAll } from './tree'
 import { summarizePandocWarnings } from './warnings'
@@ -219,6 +221,11 @@ describe('the installed pandoc', () => {
       /^&amp;copy; \(<https:\/\/e\.org\/a_b_c>\)\. \[f]\(d%28e\)\n$/,
     ],
     [
+      'brackets, which are no formulas',
+      'a [12] <a href="b">c [1]</a> <img src="d" alt="[2]">',
+      /^a \\\[12] \[c \\\[1&#93;]\(b\) !\[\\\[2\\\]]\(d\)\n$/,
+    ],
+    [
       'formats and their ends',
       '<b>Note:</b>a <b>b&nbsp;</b>c <b>d<br><br>e</b> <code>f</code><code>g</code> <u><br>h</u>',
       /^<strong>Note:<\/strong>a \*\*b\*\*\u00a0c \*\*d {2}\n<br>e\*\* `fg` {3}\n<u>h<\/u>\n$/,
@@ -232,7 +239,7 @@ describe('the installed pandoc', () => {
   test('names the sources that a text in LaTeX cites', async () => {
     const path = join(folder, 'a.tex')
     writeFileSync(path, 'See \\cite{one,two}.')
-    expect(await importFile(path)).toEqual({ markdown: 'See \\[one, two\\].\n', warning: '' })
+    expect(await importFile(path)).toEqual({ markdown: 'See \\[one, two].\n', warning: '' })
   })
 
   test('brings formulas and pictures of a paper in LaTeX', async () => {
@@ -259,6 +266,30 @@ describe('the installed pandoc', () => {
     const file = withRewritten(readFileSync(path), part, (xml) => xml.replace(place, comment))
     writeFileSync(path, file)
     expect(await importFile(path)).toEqual({ markdown: 'Start\n', warning: 'dialog.importNoComments 1' })
+  })
+
+  test('brings tables and code of LaTeX, also its own', async () => {
+    const source = `|a|b|\n|-|-|\n|10|${'long words '.repeat(20)}|\n\n\`\`\`python\n# {a} \\ - %\n\`\`\``
+    await fromTree(
+      forTarget((await read(source)).document, 'latex', false),
+      ['-s', '-t', 'latex', '-o', 'a.tex'],
+      folder,
+    )
+    const { markdown } = await importFile(join(folder, 'a.tex'))
+    expect(markdown).toMatch(/\| a +\| b +\|\n\|[-:|]+\|\n\| 10 +\| long .*\|\n\n {4}# \{a\} \\ - %\n$/)
+
+    writeFileSync(
+      join(folder, 'b.tex'),
+      '\\begin{tabular}{lS[table-format=2.1]} a & {b} \\\\ c & 1.5 \\end{tabular}',
+    )
+    expect((await importFile(join(folder, 'b.tex'))).markdown).toMatch(/\| c +\| +1\.5 \|\n$/)
+  })
+
+  test('brings formulas with bars and letters of their own', async () => {
+    const path = join(folder, 'a.docx')
+    const { document } = await read('|$\\text{A\\|B} \\| \\text{ℒ}$|b|\n|-|-|\n')
+    await fromTree(document, ['-t', 'docx', '-o', path])
+    expect((await importFile(path)).markdown).toContain('$\\text{A}\\vert \\text{B}\\vert ℒ$')
   })
 
   test('brings formulas with a single brace', async () => {
@@ -559,6 +590,7 @@ describe('an export with pandoc', () => {
     ['latex', '$$x\\begin{align*}a\\end{align*}$$', '\\[x\\begin{aligned}a\\end{aligned}\\]'],
     ['latex', '$\\R 5\\% % b$', '\\(\\mathbb{R} 5\\%\\)'],
     ['latex', '$30^\\degree$', '\\(30^\\circ\\)'],
+    ['latex', 'a ![b](a.png)', 'a \\hfil\\allowbreak\\hfilneg{}\\includegraphics'],
     ['latex', '$\\cancel{a}$', '\\usepackage{cancel}'],
     ['rtf', 'a[^1]\n\n[^1]:\n    |b|c|\n    |-|-|\n    |d|e|', 'b\\tab c\\par}'],
     ['rst', '- # a\n  > b', 'rubric:: a\n      :name: a\n\n   ..\n\n      b'],
@@ -601,12 +633,21 @@ describe('an export with pandoc', () => {
     ['Text with α', ['\\setmainfont[]{Liberation Serif}', '{english}']],
     ['مرحبا', ['% !TeX program = lualatex', '\\setmainfont[Script=Arabic]{Amiri}', '{arabic}']],
     ['नमस्ते', ['% !TeX program = xelatex', '{FreeSerif}', '{hindi}']],
-    ['✓ $π$', ['% !TeX program = xelatex', '\\newunicodechar{✓}']],
+    ['✓ $π$', ['% !TeX program = xelatex', '\\anysign{✓}']],
+    ['−1.8 H₂O', ['% !TeX program = xelatex', '\\anysign{−}', '\\newunicodechar{₂}']],
     ['你好', ['% !TeX program = xelatex', '\\setCJKmainfont[AutoFakeBold,AutoFakeSlant]{SimSun}']],
   ])('to latex names fonts that hold %j', async (source, settings) => {
     await exportAs('latex', 'n.tex', { source })
     const tex = readFileSync(join(folder, 'n.tex'), 'utf8')
     for (const setting of settings) expect(tex).toContain(setting)
+  })
+
+  test.skipIf(spawnSync('pdflatex', ['--version']).error)('to latex loses no sign', async () => {
+    const source = 'Fell to −1.8 °C, x ≤ 5; H₂O, 10⁻³, 5′ ∈ ℝ, ⅓ `├─ ≥` $30° × 2 ≤ −3$'
+    await exportAs('latex', 'n.tex', { source })
+    const { stdout } = spawnSync('pdflatex', ['-interaction=nonstopmode', 'n.tex'], { cwd: folder })
+    expect(stdout.toString()).toContain('Output written')
+    expect(stdout.toString()).not.toMatch(/^!|not set up|invalid in math mode/m)
   })
 
   test('to epub links only what a reader of the book can reach', async () => {

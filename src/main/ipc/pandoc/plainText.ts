@@ -11,8 +11,8 @@ const BLANKS = ['Space', 'SoftBreak', 'LineBreak']
 
 /** What begins an item below another line, or makes a heading or a table of that. */
 const BLOCK_MARK = /^(\d*)([-+.)]|=+|:?-+:?)$/
-/** Would be read as the character that it names. */
-const REFERENCE = /(&(?=#?\w+;))/
+/** Begins what would be read as the character that it names, or ends a formula, as pandoc writes it. */
+const SIGN_OF_MARKDOWN = /(&(?=#?\w+;)|\])/
 /** One with signs before which pandoc writes a backslash, as it does in other words. */
 const ADDRESS = /((?:https?:\/\/|www\.)(?=[^\s<>]*[_*~$|[\]])[^\s<>]*[^\s<>?!.,:;*_~'"()[\]])/i
 
@@ -119,9 +119,16 @@ function characterAt(element: Element | undefined, edge: Edge): string {
 }
 
 function plainWords(element: Element, index: number, list: readonly Element[]): Element | readonly Element[] {
-  // Addresses in its text have become links.
   if (element.t === 'Link')
-    return mapInside(element, (text) => text.flatMap((inner) => (inner.t === 'Link' ? inner.c[1] : inner)))
+    return mapInside(element, (text) =>
+      // Addresses in it have become links.
+      text.flatMap((inner) =>
+        inner.t === 'Link' ? inner.c[1] : isBracket(inner) ? raw('html', '&#93;') : inner,
+      ),
+    )
+  // Its description has no code in it.
+  if (element.t === 'Image')
+    return mapInside(element, (text) => text.flatMap((inner) => (isBracket(inner) ? words(']') : inner)))
   if (element.t !== 'Str') return element
   // Pandoc knows what begins a block there, but for a rule.
   if (index === 0 && /^-{3,}$/.test(element.c)) return [...words('-'), ESCAPE, ...words(element.c.slice(1))]
@@ -130,9 +137,7 @@ function plainWords(element: Element, index: number, list: readonly Element[]): 
   const isAlone = index === 0 && list[1]?.t === 'LineBreak'
   const [, number = '', mark] = ((isAlone || before?.t === 'LineBreak') && BLOCK_MARK.exec(element.c)) || []
   if (mark) return [...words(number), ESCAPE, ...words(mark)]
-  return element.c
-    .split(ADDRESS)
-    .flatMap((part, place) => (place % 2 > 0 ? link(part) : withoutReferences(part)))
+  return element.c.split(ADDRESS).flatMap((part, place) => (place % 2 > 0 ? link(part) : withoutSigns(part)))
 }
 
 const ESCAPE = raw('markdown', '\\')
@@ -144,5 +149,12 @@ const link = (address: string): Element => ({
   c: [NO_ATTRIBUTES, words(address), [address.replace(/^www\./i, 'http://$&'), '']],
 })
 
-const withoutReferences = (text: string): readonly Element[] =>
-  text.split(REFERENCE).flatMap((part, place) => (place % 2 > 0 ? raw('html', '&amp;') : words(part)))
+const withoutSigns = (text: string): readonly Element[] =>
+  text
+    .split(SIGN_OF_MARKDOWN)
+    .flatMap((part, place) =>
+      place % 2 > 0 ? (part === '&' ? raw('html', '&amp;') : raw('markdown', part)) : words(part),
+    )
+
+/** It would end the text of a link. */
+const isBracket = (element: Element): boolean => element.t === 'RawInline' && element.c[1] === ']'

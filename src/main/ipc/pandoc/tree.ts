@@ -104,6 +104,11 @@ export function apartFromPictures(link: Link): readonly Link[] {
   return parts.map((part) => ({ t: 'Link', c: [attributes, part, target] }))
 }
 
-/** A formula for the cell of a table that ends at every bar. */
+/** A formula for the cell of a table that ends at every bar. The words in it have no command for one: it stands between them. */
 export const formulaWithoutBars = (tex: string): string =>
-  tex.replaceAll('\\|', '\\Vert ').replaceAll('|', '\\vert ')
+  tex
+    .replace(/(\\(?:text[a-z]*|mbox)\s*)(\{[^{}]*\})/g, (_, command: string, words: string) =>
+      (command + words).replaceAll('|', `}|${command}{`),
+    )
+    .replaceAll('\\|', '\\Vert ')
+    .replaceAll('|', '\\vert ')

@@ -1,0 +1,50 @@
+/** What stands in braces, with others in it. */
+const GROUP = '\\{(?:[^{}]|\\{(?:[^{}]|\\{(?:[^{}]|\\{[^{}]*\\})*\\})*\\})*\\}'
+/** Or code, in which a table is none. */
+const TABLE = new RegExp(
+  `\\\\begin\\{(verbatim|lstlisting|minted)\\}.*?\\\\end\\{\\1\\}|(\\\\begin\\{(?:tabular|longtable)\\}(?:\\[[^\\]]*\\])?)(${GROUP})`,
+  'gs',
+)
+/** A column, with what is done before and after each of its cells, or what stands between two. */
+const COLUMN = new RegExp(
+  `[@!<]\\s*${GROUP}|(?:>\\s*(${GROUP}))?\\s*([a-z])(?:\\[[^\\]]*\\])?(?:\\s*${GROUP})*`,
+  'gi',
+)
+
+const COLOURED_CODE =
+  /\\begin\{Shaded\}\s*\\begin\{Highlighting\}\[[^\]]*\]\n(.*?)\\end\{Highlighting\}\s*\\end\{Shaded\}/gs
+const WORD_OF_CODE = /\\[A-Z][A-Za-z]*Tok\{((?:[^{}\\]|\\.|\{-?\})*)\}/gs
+const SIGN_OF_CODE = /\\text([a-z]+)\{\}|\\([^a-z])(?:\{\})?|\{(-)\}/g
+const NAMED_SIGNS: Readonly<Record<string, string>> = {
+  asciicircum: '^',
+  asciigrave: '`',
+  asciitilde: '~',
+  backslash: '\\',
+  bar: '|',
+  greater: '>',
+  less: '<',
+  quotesingle: "'",
+}
+
+/** Pandoc takes a table for text when it does not know one of its columns, and so the code that it has coloured itself. */
+export const readableTex = (text: string): string =>
+  text
+    .replace(TABLE, (all: string, _code, start = '', columns = '') =>
+      start ? `${start}{${plainColumns(columns.slice(1, -1))}}` : all,
+    )
+    .replace(COLOURED_CODE, (_, code: string) => `\\begin{verbatim}\n${plainCode(code)}\\end{verbatim}`)
+
+/** Pandoc knows those that are repeated. */
+const plainColumns = (columns: string): string =>
+  /\*\s*\{/.test(columns)
+    ? columns
+    : columns.replace(COLUMN, (_, before = '', kind = '') => {
+        if (!kind) return ''
+        if (/[rSD]/.test(kind) || before.includes('\\raggedleft')) return 'r'
+        return kind === 'c' || before.includes('\\centering') ? 'c' : 'l'
+      })
+
+const plainCode = (code: string): string =>
+  code
+    .replace(WORD_OF_CODE, '$1')
+    .replace(SIGN_OF_CODE, (_, name = '', sign = '', hyphen = '') => NAMED_SIGNS[name] ?? sign + hyphen)
