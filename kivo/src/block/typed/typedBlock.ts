@@ -155,9 +155,10 @@ function indentedCode({ text, start }: Line): TypedBlock | null {
   return { state, before: '', after: end < 0 ? '' : lines.slice(end).join('\n'), start: CODE_INDENT }
 }
 
+/** Beside other lines, marks without a blank behind them are text so far: a number of an issue may follow. */
 function heading({ source, before, after, start, read }: Line): TypedBlock | null {
   const token = read(source)
-  if (token?.type !== 'heading') return null
+  if (token?.type !== 'heading' || ((before || after) && /^ *#+$/.test(source))) return null
   const text = after ? withoutBreakMark(source) : source
   const meta = { level: HEADING_LEVELS[token.depth - 1] ?? 6 }
   return { state: { name: 'atx-heading', meta, text }, before, after, start }

@@ -145,6 +145,11 @@ test.each([
   ['code that goes on', '"```js" Shift+Enter "a" Enter "b"', '```js\na\nb¦\n```'],
   ['a diagram', '"```mermaid" Shift+Enter "a" Shift+Enter "```" Enter "b"', '```mermaid\na\n```\n\nb¦'],
   ['a table', '"| a |" Shift+Enter "|---|" Shift+Enter "| b |" Enter "c"', '| a   |\n| --- |\n| b   |\n\nc¦'],
+  [
+    'the number of an issue',
+    '"Done in" Shift+Enter "#412 and" Shift+Enter "# b"',
+    'Done in\n#412 and\n\n# b¦',
+  ],
 ])('with line breaks in place of Enter, %s is what has been typed', async (_, keys, saved) => {
   expect(await press(keys, '¦')).toBe(saved)
 })
