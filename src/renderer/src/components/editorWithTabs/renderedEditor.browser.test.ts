@@ -163,15 +163,18 @@ test('each document comes back with its history, its caret and its place', async
   expect(text()).toBe('yother\n')
 })
 
-test('the caret of a long document comes back to the same place in the view', async () => {
+test('the caret of a long document comes back to the same place in the view, also below a late height', async () => {
   const { container } = editor
-  container.style.cssText = 'height: 300px; overflow: auto'
+  container.style.cssText = 'height: 300px; overflow: auto; overflow-anchor: none'
   open('long', Array.from({ length: 400 }, (_, index) => 'word '.repeat(1 + (index % 90))).join('\n\n'))
   const caret = { path: [300, 'text'], offset: 1 }
   editor.engine.setSelection({ kind: 'text', anchor: caret, focus: caret })
   await holdCaret(container, 120)
   open('b', 'other\n')
   show('long')
+  for (let frame = 0; frame < 12; frame++) await new Promise(requestAnimationFrame)
+  expect(caretPlace(container)).toBeCloseTo(120, -1)
+  editor.engine.editor.scrollPage?.queryBlock([299])?.domNode?.style.setProperty('height', '500px')
   await expect.poll(() => caretPlace(container)).toBeCloseTo(120, -1)
 })
 

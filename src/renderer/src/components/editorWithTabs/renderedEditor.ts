@@ -341,7 +341,8 @@ export class RenderedEditor {
     if (known) this.engine.setHeadingFoldState(known.folds)
     const isSelected = known !== undefined && this.#select(known, takesFocus)
     this.container.scrollTop = known?.scrollTop ?? 0
-    if (isSelected && known?.caretPlace != null) void holdCaret(this.container, known.caretPlace)
+    const page = this.engine.editor.scrollPage?.domNode
+    if (isSelected && known?.caretPlace != null) void holdCaret(this.container, known.caretPlace, page)
     else if (known?.topBlock) returnToBlock(this.engine, known.topBlock)
     if (isBehind) {
       keepPlace(this.engine, () => this.#load(() => this.engine.setOptions(syntax, true)))

@@ -26,9 +26,9 @@ const USER_EVENTS = ['keydown', 'pointerdown', 'wheel', 'paste']
 
 let holding: AbortController | null = null
 
-/** Scrolls to where the caret stands at `place`, and keeps it there. */
-export function holdCaret(container: HTMLElement, place: number): Promise<void> {
-  return holdPlace(container, place, () => caretPlace(container))
+/** Scrolls to where the caret stands at `place`, and keeps it there: with `page`, as `holdPlace` does. */
+export function holdCaret(container: HTMLElement, place: number, page?: Element): Promise<void> {
+  return holdPlace(container, place, () => caretPlace(container), page)
 }
 
 /** Lets the view stand where it is. */

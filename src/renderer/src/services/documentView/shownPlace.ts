@@ -30,7 +30,7 @@ export function showPlace(engine: Kivo, place: ShownPlace): void {
   if (!place) {
     container.scrollTop = 0
   } else if ('caretPx' in place) {
-    void holdCaret(container, place.caretPx)
+    void holdCaret(container, place.caretPx, editor.scrollPage?.domNode)
   } else {
     const point = pointAt(editor.committedState, place.top, true)
     if (!point) return
