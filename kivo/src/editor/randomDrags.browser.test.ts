@@ -1,8 +1,9 @@
 import { expect } from 'vitest'
 import '../assets/style.css'
 import type { Content } from '../block/base/content'
+import { findContentDOM } from '../inline/pagePosition'
 import { anyOptions } from '../testing/anyOptions'
-import { dragSelection, edgeOf, mouse, type Point, pointAt, textsOf } from '../testing/mouse'
+import { dragSelection, edgeOf, frames, mouse, type Point, pointAt, textsOf } from '../testing/mouse'
 import { TestPage } from '../testing/press'
 import { testRandomly } from '../testing/randomTest'
 import { expectReadAsShown, isUndecided } from '../testing/readAsShown'
@@ -117,6 +118,53 @@ testRandomly(
       page.expectAllCanBeUndone()
     } catch (error) {
       throw new Error(`${done.join(' ')} after ${JSON.stringify(before)}: ${error}`, { cause: error })
+    } finally {
+      page.close()
+    }
+  },
+)
+
+testRandomly(
+  'a key after a drag from anywhere to anywhere changes only what is selected',
+  [690731790, 997728436],
+  async (seed) => {
+    const random = seededRandom(seed)
+    const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
+    let count = 0
+    const named = (text: string): string =>
+      text.replace(/[QU]/g, (sign) => sign + String.fromCharCode(97 + count / 26, 97 + (count++ % 26)))
+    const blocks = Array.from({ length: 4 }, () => pick(BLOCKS)(() => pick(LINES)))
+    const page = new TestPage(named(`¦Q\n\n${blocks.join('\n\n')}`), {
+      ...anyOptions(random),
+      footnote: true,
+    })
+    const { kivo } = page
+    const before = page.shown
+    const { left, top, width, height } = kivo.domNode.getBoundingClientRect()
+    const anywhere = (): Point => [left + random() * Math.min(width, 300), top + random() * height]
+    const [from, to, key] = [anywhere(), anywhere(), pick(['"z"', 'Backspace', 'Enter', 'Control+x'])]
+    try {
+      await frames()
+      await dragSelection(from, to)
+      await frames()
+      const selected = page.shown
+      // Within a drawing, words can be marked to be copied.
+      const isToCopy = !findContentDOM(document.getSelection()?.anchorNode ?? null)
+      await page.press(key)
+      if (isToCopy) return
+      try {
+        if (key === '"z"') expect(page.shown).toContain('z')
+        // The language of code is not shown with its caret, nor are selected cells.
+        const [first = '', last = ''] = selected.split('¦').length === 3 ? selected.split(/¦[^¦]*¦/) : []
+        const kept = `${first.replace(/[QU][a-z]?$/, '')} ${last}`.match(WORD) ?? []
+        expect(wordsIn(page)).toEqual(expect.arrayContaining(kept))
+        if (!isUndecided(kivo)) expectReadAsShown(kivo)
+        page.expectAllCanBeUndone()
+      } catch (error) {
+        throw new Error(`${key} in ${selected}: ${error}`, { cause: error })
+      }
+    } catch (error) {
+      throw new Error(`${from} to ${to} in ${JSON.stringify(before)}: ${error}`, { cause: error })
     } finally {
       page.close()
     }

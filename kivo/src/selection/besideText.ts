@@ -1,15 +1,15 @@
+import type { Content } from '../block/base/content'
 import { CLASS_NAMES } from '../config/classNames'
 import type { Engine, SelectionEndpoint } from '../engine'
-import { findContentDOM, getNodeAndOffset } from '../inline/pagePosition'
+import { findContentDOM } from '../inline/pagePosition'
 import { getBlock } from '../page/getBlock'
 import { isRightToLeft } from '../utils/dom'
 import { lineBounds } from '../utils/range'
 import { caretRects, showAtLineEnd } from './cursorCoords'
 import { placeAtPoint } from './dom'
-import { LEAST_DRAG } from './dragFromMarks'
 import { caretBesideMarks } from './hiddenMarks'
 import { isBehindPreview } from './passSources'
-import { contentPath, createTextSelectionState } from './state'
+import { contentPath } from './state'
 
 const TEXT = 'span.pk-content'
 /** Words of the engine's own, which do nothing. */
@@ -17,19 +17,15 @@ const TITLES = `.pk-alert-title, .${CLASS_NAMES.PK_FOOTNOTE_INPUT}`
 /** These act on a click themselves. */
 const OWN_CLICKS = `[contenteditable="false"]:not(${TITLES}), input, button, a`
 
-/** A press beside the texts, until the button is up again. */
+/** A press beside the texts, until the caret is where it leads. */
 interface Press {
   readonly place: SelectionEndpoint
-  readonly x: number
   readonly y: number
-  isSettled: boolean
-  isDragged: boolean
 }
 
 /**
  * A click beside a text, in the margins or between two blocks, leads into the line that is nearest, and to the end of it that
- * is. The browser would go by the order of the elements. A drag begins there, too. It has to listen before those who read the
- * selection.
+ * is. The browser would go by the order of the elements. It has to listen before those who read the selection.
  */
 export function leadClicksIntoText(kivo: Engine): void {
   const { eventCenter, domNode } = kivo
@@ -39,67 +35,35 @@ export function leadClicksIntoText(kivo: Engine): void {
 
   /** Once the browser has put its caret somewhere. */
   const settle = (): void => {
-    if (!press || press.isSettled) return
-    press.isSettled = true
-    const { block, offset } = press.place
-    if (!kivo.isBlockInDocument(block) || !kivo.hasFocus()) return
+    const settled = press
+    press = null
+    if (!settled || !kivo.isBlockInDocument(settled.place.block) || !kivo.hasFocus()) return
+    const { block, offset } = settled.place
     block.setCursor(offset, offset, true)
-    showOnLine(press.y)
-  }
-  /** The browser drags from where it had its caret. */
-  const extend = (): void => {
-    const selection = document.getSelection()
-    if (!press?.isDragged || !selection?.focusNode || !kivo.isBlockInDocument(press.place.block)) return
-    const { node, offset } = getNodeAndOffset(press.place.block.domNode, press.place.offset)
-    if (selection.anchorNode !== node || selection.anchorOffset !== offset)
-      selection.setBaseAndExtent(node, offset, selection.focusNode, selection.focusOffset)
+    showOnLine(settled.y)
   }
 
   eventCenter.attachDOMEvent(domNode, 'mousedown', (event: MouseEvent) => {
     press = null
     const { target, clientX: x, clientY: y, detail, shiftKey } = event
-    if (kivo.isReadOnly || !(target instanceof Element)) return
+    if (kivo.isReadOnly || shiftKey || !(target instanceof Element)) return
     const isOutside = !findContentDOM(target) && !target.closest(OWN_CLICKS) && !isOnScrollBar(event)
     if (detail <= 1) isBeside = isOutside
-    const place =
-      isOutside && isBeside ? placeBeside(target.closest(TITLES)?.parentElement ?? target, x, y) : null
+    const element = target.closest(TITLES)?.parentElement ?? target
+    const place = isOutside && isBeside ? placeInText(nearestText(element, x, y), x, y) : null
     if (!place) return
     const { block, offset } = place
-    const anchor = shiftKey ? kivo.editor.selection.getTextSelection()?.anchor : null
-    if (anchor) {
-      event.preventDefault()
-      kivo.editor.selection.setSelection(createTextSelectionState(anchor, place))
-    } else if (detail > 1) {
+    if (detail > 1) {
       event.preventDefault()
       const [start, end] = detail === 2 ? [offset, offset] : lineBounds(block.text, offset)
       block.setCursor(start, end, true)
     } else {
-      press = { place, x, y, isSettled: false, isDragged: false }
+      press = { place, y }
       setTimeout(settle)
     }
   })
-  eventCenter.attachDOMEvent(
-    document,
-    'mousemove',
-    ({ buttons, clientX, clientY }) => {
-      settle()
-      if (buttons === 0) press = null
-      if (press) press.isDragged ||= Math.hypot(clientX - press.x, clientY - press.y) >= LEAST_DRAG
-    },
-    true,
-  )
-  eventCenter.attachDOMEvent(document, 'selectionchange', extend)
-  eventCenter.attachDOMEvent(document, 'contextmenu', settle, true)
-  eventCenter.attachDOMEvent(
-    document,
-    'mouseup',
-    () => {
-      settle()
-      extend()
-      press = null
-    },
-    true,
-  )
+  for (const name of ['mousemove', 'contextmenu', 'mouseup'] as const)
+    eventCenter.attachDOMEvent(document, name, settle, true)
 }
 
 /** Where a line wraps, its end and the start of the next one are one place. */
@@ -109,16 +73,15 @@ function showOnLine(y: number): void {
   if (selection && end && start && y < end.bottom) showAtLineEnd(selection)
 }
 
-/** The place in an element's texts that is nearest to a point of the window. */
-function placeBeside(element: Element, x: number, y: number): SelectionEndpoint | null {
-  const text = nearestText(element, x, y)
+/** The place in a text that is nearest to a point of the window. */
+export function placeInText(text: Element | null, x: number, y: number): SelectionEndpoint | null {
   const block = getBlock(text)
   if (!text || !block?.isContent()) return null
   const { left, right, top, bottom } = text.getBoundingClientRect()
   const endpoint = (offset: number): SelectionEndpoint => ({ block, offset, path: contentPath(block) })
-  const preview = isBehindPreview(block) ? text.closest(`figure:not(.${CLASS_NAMES.PK_ACTIVE})`) : null
-  if (preview) {
-    const shown = preview.getBoundingClientRect()
+  const source = hiddenSourceAround(block)
+  if (source) {
+    const shown = source.getBoundingClientRect()
     return endpoint(x < shown.left + shown.width / 2 ? 0 : block.text.length)
   }
   const height = within(y, top, bottom, 1)
@@ -132,11 +95,15 @@ function placeBeside(element: Element, x: number, y: number): SelectionEndpoint 
   return endpoint(isAtStart ? block.firstPlace : block.text.length)
 }
 
+/** The block of a source that is out of sight behind its preview. */
+export const hiddenSourceAround = (text: Content): Element | null =>
+  isBehindPreview(text) ? text.domNode.closest(`figure:not(.${CLASS_NAMES.PK_ACTIVE})`) : null
+
 const within = (value: number, start: number, end: number, inset: number): number =>
   Math.min(Math.max(value, start + inset), end - inset)
 
 /** Above all the height counts: cells stand side by side. */
-function nearestText(element: Element, x: number, y: number): Element | null {
+export function nearestText(element: Element, x: number, y: number): Element | null {
   if (element.matches(TEXT)) return element
   const holders = [...element.children].filter((child) => child.matches(TEXT) || child.querySelector(TEXT))
   let [nearest, least]: [Element | null, number] = [null, Number.POSITIVE_INFINITY]

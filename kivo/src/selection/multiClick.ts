@@ -4,7 +4,7 @@ import type { BlockCursor, Engine } from '../engine'
 import { findContentDOM, getNodeAndOffset } from '../inline/pagePosition'
 import { commonStart } from '../utils/textDiff'
 import { lineAtPoint, placeAtPoint, type TextSpan, wordAt, wordAtPoint } from './dom'
-import { LEAST_DRAG } from './dragFromMarks'
+import { LEAST_DRAG } from './drags'
 import { wordBesideMarks } from './hiddenMarks'
 import { comparePaths } from './state'
 

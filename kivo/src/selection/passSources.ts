@@ -56,8 +56,8 @@ function endAtEdge({ editor }: Engine, selection: ResolvedTextSelection, isForwa
     editor.selection.setSelection(createTextSelectionState(anchor, { block: focus.block, offset }))
 }
 
-const textBeside = (text: Content, isForward: boolean): Content | null =>
-  isForward ? text.nextContentInContext() : text.previousContentInContext()
+export const textBeside = (text: Content, isForward: boolean, skipFolded = false): Content | null =>
+  isForward ? text.nextContentInContext(skipFolded) : text.previousContentInContext(skipFolded)
 
 /**
  * Where the browser leads the caret from a selection into a source beside it depends on what it has laid out by then. So the

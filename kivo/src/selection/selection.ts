@@ -6,7 +6,7 @@ import type { InlineToken, SourceRange } from '../inline/token'
 import type { BlockState } from '../state/blockState'
 import { isOsx } from '../utils/platform'
 import { isOnScrollBar, leadClicksIntoText } from './besideText'
-import { keepDragFromMarks } from './dragFromMarks'
+import { keepDragsInText } from './drags'
 import { textSelectionOf } from './followSelection'
 import { offsetsBesideMarks } from './hiddenMarks'
 import { ImageSelection } from './imageSelection'
@@ -75,7 +75,7 @@ export class Selection implements SelectionAccess {
     this.picture = new ImageSelection(kivo, this)
     this.table = new TableRectSelection(kivo, this)
     leadClicksIntoText(kivo)
-    keepDragFromMarks(kivo)
+    keepDragsInText(kivo, this.text)
     keepAimOfClicks(kivo)
     passSources(kivo)
     returnByTab(kivo)

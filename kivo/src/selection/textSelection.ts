@@ -74,15 +74,28 @@ export class TextSelection {
     }
   }
 
+  /** Where the browser's selection begins; null outside of all texts. */
+  get start(): SelectionEndpoint | null {
+    const { at } = pageEnds() ?? {}
+    const { anchor } = this.farEnds
+    return anchor ? farEnd(anchor) : at ? resolveEndpoint(at.node, at.offset) : null
+  }
+
+  /** Where it is extended. */
+  get end(): SelectionEndpoint | null {
+    const { to } = pageEnds() ?? {}
+    const { focus } = this.farEnds
+    return focus ? farEnd(focus) : to ? resolveEndpoint(to.node, to.offset) : null
+  }
+
   /** What the browser selects now. */
   read(): ResolvedTextSelection | null {
     const { at, to } = pageEnds() ?? {}
     if (!at || !to) return null
     const isCaret = isSamePosition(at, to)
     if (isCaret) this.standIns = NONE
-    const far = this.farEnds
-    const anchor = far.anchor ? farEnd(far.anchor) : resolveEndpoint(at.node, at.offset)
-    const focus = isCaret ? anchor : far.focus ? farEnd(far.focus) : resolveEndpoint(to.node, to.offset)
+    const anchor = this.start
+    const focus = isCaret ? anchor : this.end
     const isOwn = [anchor, focus].every((end) => this.kivo.isBlockInDocument(end?.block))
     return anchor && focus && isOwn ? relate(anchor, focus) : null
   }
@@ -92,6 +105,13 @@ export class TextSelection {
     if (!this.kivo.isReadOnly) for (const { block } of [anchor, focus]) block.reveal()
     this.recorded = { anchor, focus }
     if (!this.isShown(anchor, focus)) this.place(anchor, focus, standInsFor(anchor, focus, 'window'))
+  }
+
+  /** Selects such that the browser can extend it further. */
+  extend(anchor: SelectionEndpoint, focus: SelectionEndpoint): void {
+    const shown = this.read()
+    if (!shown || !isSamePlace(shown.anchor, anchor) || !isSamePlace(shown.focus, focus))
+      this.place(anchor, focus, standInsFor(anchor, focus, 'focus'))
   }
 
   /** Shows that part of a long selection to which the user has scrolled. */

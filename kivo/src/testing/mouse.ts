@@ -12,7 +12,7 @@ export async function mouse(
   type: MouseEventType,
   x: number,
   y: number,
-  { ctrlKey = false, buttons = 1, clickCount = 1 } = {},
+  { ctrlKey = false, shiftKey = false, buttons = 1, clickCount = 1 } = {},
 ) {
   const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect()
   const scale = frame.width / window.innerWidth
@@ -23,7 +23,7 @@ export async function mouse(
     button: (['none', 'left', 'right'] as const)[buttons],
     buttons,
     clickCount,
-    modifiers: ctrlKey ? 2 : 0,
+    modifiers: (ctrlKey ? 2 : 0) + (shiftKey ? 8 : 0),
   })
 }
 
@@ -33,7 +33,7 @@ let isConnected: Promise<unknown> | undefined
 /** The release does not wait for the answer to the press: on a busy machine that would make a long press of it. */
 export async function click(
   point: Point,
-  options: { ctrlKey?: boolean; clickCount?: number } = {},
+  options: { ctrlKey?: boolean; shiftKey?: boolean; clickCount?: number } = {},
 ): Promise<void> {
   isConnected ??= cdp().send('Input.setIgnoreInputEvents', { ignore: false })
   await isConnected

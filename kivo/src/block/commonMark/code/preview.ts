@@ -99,10 +99,10 @@ export abstract class Preview extends TreeNode {
     this.growth.observe(this.domNode)
   }
 
-  /** In an editable document a click opens the source. */
+  /** In an editable document a click opens the source. One with Shift selects up to here. */
   protected click(event: MouseEvent): void {
     const content = this.parent instanceof Block ? this.parent.content : null
-    if (this.kivo.isReadOnly || !content) return
+    if (this.kivo.isReadOnly || !content || event.shiftKey) return
     event.preventDefault()
     const offset = this.sourceOffsetAt(event)
     content.setCursor(offset, offset)
