@@ -4,14 +4,12 @@ import { takeKey } from '../../utils/events'
 import { lineBounds } from '../../utils/range'
 import { textChange } from '../../utils/textChange'
 import { isSetextHeading } from '../base/nodeKinds'
+import { joinDivided } from '../writing/takenBack'
 import { lastEdit } from '../writing/writing'
 import { HeadingContent } from './headingContent'
 
 /** The lines of a heading above its underline. */
 export class SetextHeadingContent extends HeadingContent {
-  /** The text of the heading as long as somebody types the line below it. */
-  private underlined: string | null = null
-
   constructor(kivo: Engine, text: string) {
     super(kivo, text, 'setextheading.content', 'pk-setextheading-content')
   }
@@ -26,24 +24,29 @@ export class SetextHeadingContent extends HeadingContent {
   }
 
   /**
-   * The third mark below a text has made it a heading. Who goes on with them means a longer underline, also when something else
-   * has been typed and taken back.
+   * The third mark below a text has made it a heading. More marks mean a longer underline, and anything else that the line is
+   * text.
    */
   private typeUnderline(event: KeyboardEvent): boolean {
-    const { parent: heading, kivo, text } = this
-    const { state } = lastEdit(this, 'divided') ?? {}
-    const isMade = state && 'text' in state && /\n {0,3}(?:==|--)$/.test(state.text)
-    if (isMade) this.underlined = text
-    const isTyping = event.key.length === 1 || event.key === EVENT_KEYS.Backspace
-    if (!isTyping || event.ctrlKey || event.altKey || event.metaKey) this.underlined = null
-    if (this.underlined !== text || !isSetextHeading(heading)) return false
+    const { parent: heading, kivo } = this
+    const { state, place } = lastEdit(this, 'divided') ?? {}
+    const isMade = state && 'text' in state && /\n {0,3}(?:==|--)$/.test(state.text.slice(0, place))
+    const { key } = event
+    if (!isMade || !isSetextHeading(heading) || event.ctrlKey || event.altKey || event.metaKey) return false
     const { underline } = heading
-    const isMore = event.key === underline.at(-1)
-    const isLess = isMade && event.key === EVENT_KEYS.Backspace && /[=-]{4}$/.test(underline)
-    if (!isMore && !isLess) return false
+    const isLess = key === EVENT_KEYS.Backspace && underline.trimStart().length > 3
+    if (!isLess && [...key].length > 1) return false
     takeKey(event)
-    kivo.editor.history.markInputBoundary('insertText', event.key)
-    heading.underline = isMore ? underline + event.key : underline.slice(0, -1)
+    kivo.editor.history.markInputBoundary('insertText', key)
+    if (isLess || key === ' ' || key === underline.trim().at(-1)) {
+      heading.underline = isLess ? underline.slice(0, -1) : underline + key
+      return true
+    }
+    const text = joinDivided(this)
+    const caret = text?.getCursor()?.end.offset ?? 0
+    const typed = underline.trimStart().slice(2) + key
+    text?.edit({ start: caret, end: caret, insert: typed })
+    text?.setCursor(caret + typed.length, caret + typed.length, true)
     return true
   }
 
@@ -66,11 +69,6 @@ export class SetextHeadingContent extends HeadingContent {
   protected override backspaceHandler(event: KeyboardEvent): void {
     if (this.getCursor()?.end.offset === 0) this.becomeParagraph(event)
     else super.backspaceHandler(event)
-  }
-
-  override blurHandler(): void {
-    super.blurHandler()
-    this.underlined = null
   }
 
   override leaveLine(line: number): void {

@@ -449,7 +449,7 @@ describe('typing', () => {
     ['ArrowRight ArrowRight "x"', '# a|b<br/>c', '# ab<br/>x|c'],
     ['ArrowLeft "x"', '# a<br/>|b', '# ax|<br/>b'],
     ['Shift+Enter Backspace', '| a¦b |\n| --- |', '| a¦b |\n| --- |'],
-    ['"a" Shift+Enter "---" "b"', '|', 'ab|\n---'],
+    ['"a" Shift+Enter "---" "b"', '|', 'a\n---b|'],
     ['"    a"', '|', '    a|'],
     ['Enter Enter "b" Control+Shift+End "x"', '<div>\na|\n</div>\n\nc', '<div>\na\n\nbx|'],
     ['"```js" Enter "a"', '|', '```js\na|\n```'],

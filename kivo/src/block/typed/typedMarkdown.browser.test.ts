@@ -146,6 +146,16 @@ test.each([
   ['a diagram', '"```mermaid" Shift+Enter "a" Shift+Enter "```" Enter "b"', '```mermaid\na\n```\n\nb¦'],
   ['a table', '"| a |" Shift+Enter "|---|" Shift+Enter "| b |" Enter "c"', '| a   |\n| --- |\n| b   |\n\nc¦'],
   [
+    'a tab of some documentation',
+    '"Do:" Shift+Enter "=== Linux" Shift+Enter "---8<---"',
+    'Do:\n=== Linux\n---8<---¦',
+  ],
+  [
+    'a table without bars at its edges',
+    '"a | b" Shift+Enter "-----|---" Shift+Enter "c | d" Enter "e"',
+    '| a   | b   |\n| --- | --- |\n| c   | d   |\n\ne¦',
+  ],
+  [
     'the number of an issue',
     '"Done in" Shift+Enter "#412 and" Shift+Enter "# b"',
     'Done in\n#412 and\n\n# b¦',

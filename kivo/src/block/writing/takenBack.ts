@@ -105,19 +105,27 @@ export function rememberDivided(
 
 /** Makes the lines one text again after the key that made blocks of them. True when it did. */
 export function joinDividedText(content: Content, event: KeyboardEvent): boolean {
-  const divided = takeLastEdit(content, 'divided')
-  if (!divided || event.key !== 'Backspace' || event.ctrlKey || event.altKey || event.metaKey) return false
-  const { state, place, parts, caret, isMoved } = divided
-  const [first, ...others] = parts.keys()
-  const isChanged = [...parts].some(([block, held]) => !block.parent || heldIn(block) !== held)
-  if (!first || isChanged || caret === undefined || caretIn(content) !== caret) return false
-  content.kivo.editor.history.cutoff()
-  for (const block of others) block.remove()
-  const { content: text } = first.replaceWith(createBlock(content.kivo, state))
-  text?.setCursor(place, place, true)
-  if (isMoved) text?.keydownHandler(event)
+  const { isMoved } = lastEdit(content, 'divided') ?? {}
+  const isBackspace = event.key === 'Backspace' && !event.ctrlKey && !event.altKey && !event.metaKey
+  if (!isBackspace) takeLastEdit(content, 'divided')
+  const text = isBackspace ? joinDivided(content) : null
+  if (!text) return false
+  if (isMoved) text.keydownHandler(event)
   else takeKey(event)
   return true
+}
+
+/** The text that some blocks were before they were made, with the caret where it was; null when they have changed. */
+export function joinDivided(content: Content): Content | null {
+  const { state, place, parts, caret } = takeLastEdit(content, 'divided') ?? {}
+  const [first, ...others] = parts?.keys() ?? []
+  const isChanged = [...(parts ?? [])].some(([block, held]) => !block.parent || heldIn(block) !== held)
+  if (!state || !first || isChanged || caret === undefined || caretIn(content) !== caret) return null
+  content.kivo.editor.history.cutoff()
+  for (const block of others) block.remove()
+  const text = first.replaceWith(createBlock(content.kivo, state)).content
+  text?.setCursor(place ?? 0, place ?? 0, true)
+  return text
 }
 
 /**
