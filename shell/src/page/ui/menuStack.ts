@@ -154,8 +154,11 @@ export class MenuStack {
       },
     }
     const act = keys[event.key]
-    if (act) act()
-    else if (event.key === ' ' && !this.#isTyping) keys.Enter?.()
+    if (act) {
+      act()
+      // The next letter looks for another item, perhaps in another menu.
+      this.#typed = ''
+    } else if (event.key === ' ' && !this.#isTyping) keys.Enter?.()
     else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) this.#type(depth, list, event.key)
     else return false
     return true

@@ -51,6 +51,7 @@ describe('a popup menu', () => {
     ['comes back from a submenu', '{End}{ArrowUp}{ArrowRight}{ArrowLeft}{ArrowDown}{Enter}', 8],
     ['takes access keys', 'p', 3],
     ['finds an item by its first letters', 'com{Enter}', 8],
+    ['finds another one so in a submenu', 'con{ArrowRight}c{Enter}', 7],
     ['closes level by level', '{End}{ArrowUp}{ArrowRight}{Escape}{Escape}', null],
   ])('%s', async (_, keys, chosen) => {
     const answer = PopupMenu.show(MENU, { x: 20, y: 20 }, 'Menu')
