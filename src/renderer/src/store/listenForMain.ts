@@ -42,6 +42,8 @@ export const useListenForMainStore = defineStore('listenForMain', () => {
     findInFolder: null,
   }
   let stopEditing = () => {}
+  /** The document has been changed from the find bar, and nothing has been typed since. */
+  let hasReplaced = false
 
   const isForbidden = (action: EditAction) => editor.currentFile?.readOnly && editingActions.has(action)
   const isStep = (action: EditAction) => action === 'undo' || action === 'redo'
@@ -50,7 +52,7 @@ export const useListenForMainStore = defineStore('listenForMain', () => {
     isStep(action) && document.activeElement?.closest('.project-tree') != null
 
   function EDITOR_EDIT_ACTION(action: EditAction): void {
-    const field = focusedTextField()
+    const field = hasReplaced && isStep(action) ? null : focusedTextField()
     const inField = fieldActions[action]
     if (field && inField) {
       inField(field)
@@ -69,7 +71,17 @@ export const useListenForMainStore = defineStore('listenForMain', () => {
     /** However often it is called, an action is done once. */
     LISTEN_FOR_EDIT() {
       stopEditing()
-      stopEditing = together([subscribe('lv::editor-edit-action', EDITOR_EDIT_ACTION), history.follow()])
+      const typing = new AbortController()
+      document.addEventListener('input', () => (hasReplaced = false), {
+        capture: true,
+        signal: typing.signal,
+      })
+      stopEditing = together([
+        subscribe('lv::editor-edit-action', EDITOR_EDIT_ACTION),
+        subscribe('replaceValue', () => (hasReplaced = true)),
+        history.follow(),
+        () => typing.abort(),
+      ])
       return stopEditing
     },
 

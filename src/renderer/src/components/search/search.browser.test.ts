@@ -1,8 +1,9 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import { nextTick } from 'vue'
 import { emitter } from '../../bus'
 import { useLayoutStore } from '../../store/layout'
+import { useListenForMainStore } from '../../store/listenForMain'
 import { type EditorArea, mountEditorArea } from '../editorWithTabs/testing/editorArea'
 
 let area: EditorArea
@@ -73,6 +74,18 @@ test('replaces one and all, and keeps the focus', async () => {
   expect(area.text()).toBe('a.b fig\n\nfigs pie, figs\n')
   await counts('0 / 0')
   expect(part('[aria-label="Replace All"]')?.disabled).toBe(true)
+})
+
+test('undo takes back a replacement, and what is typed in the field after that', async () => {
+  const { LISTEN_FOR_EDIT, EDITOR_EDIT_ACTION } = useListenForMainStore()
+  onTestFinished(LISTEN_FOR_EDIT())
+  await ask('replace')
+  await type('apple{Tab}fig{Enter}')
+  EDITOR_EDIT_ACTION('undo')
+  expect(area.text()).toBe('a.b apple\n\napple pie, apple\n')
+  await type('.')
+  EDITOR_EDIT_ACTION('undo')
+  expect(part('.replace-row input')?.value).toBe('')
 })
 
 test.each([
