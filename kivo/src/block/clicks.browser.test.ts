@@ -45,6 +45,18 @@ test.each([
   expect(page.shown).toBe(after)
 })
 
+test('a click into a comment leads to the letter that is hit', async () => {
+  page = new TestPage('a|\n\n<!-- call Ann -->')
+  await frames()
+  const letters = document.createRange()
+  letters.selectNodeContents(page.kivo.domNode.querySelector('.pk-html-tag')?.firstChild ?? expect.fail())
+  letters.setStart(letters.startContainer, '<!-- call Ann'.length)
+  const { left, top } = letters.getBoundingClientRect()
+  await click([left, top + 5])
+  await page.press('"e"')
+  expect(page.shown).toBe('a\n\n<!-- call Anne| -->')
+})
+
 test.each(['| a¦  |\n| --- |', '```\na¦\n```'])('a click far below %j makes a paragraph', async (before) => {
   page = new TestPage(before)
   page.kivo.domNode.style.height = '100vh'

@@ -65,7 +65,9 @@ export class HtmlPreview extends Preview {
 
   protected override sourceOffsetAt({ clientX, clientY }: MouseEvent): number {
     const place = caretAt(document, clientX, clientY)
-    return place && this.domNode.contains(place.node) ? sourceOffsetOf(place, this.domNode, this.source) : 0
+    if (!place || !this.domNode.contains(place.node)) return 0
+    const isSource = place.node instanceof Text && place.node.data === this.source
+    return isSource ? place.offset : sourceOffsetOf(place, this.domNode, this.source)
   }
 
   private showWindowSoon(): void {
