@@ -351,7 +351,7 @@ test('HTML that has lost its end takes in nothing of what is copied with it', as
 })
 
 test.each([
-  ['am |12. x |b', '- a\n- |b', '- a\n- 12. x |b'],
+  ['am |12. x |b', '- a\n- |b', '- a\n- 12\\. x |b'],
   ['no |# 5|', 'a |b', 'a # 5|b'],
   ['a |- x - |b', '## |b', '## - x - |b'],
   ['|# a|', 'b |c', 'b a|c'],

@@ -24,7 +24,7 @@ describe('pasted text', () => {
       'a 12. x|b',
     ],
     ['words between dashes into an item', '- x - ', '- a |b', '- a - x - |b'],
-    ['a date before the text of an item', '12. x ', '- a\n- |b', '- a\n- 12. x |b'],
+    ['a date before the text of an item', '12. x ', '- a\n- |b', '- a\n- 12\\. x |b'],
     ['a heading into a line', '# x', 'a |b', 'a x|b'],
     ['a tab into a line', '\tbb', 'a|', 'a\tbb|'],
     ['a line with its end', 'two\n', 'one\n|three', 'one\ntwo\n|three'],
