@@ -8,8 +8,8 @@ import { tailOf, withdrawOffer } from '../writing/offeredLine'
 import { isKeptAsText, typedBefore } from '../writing/writing'
 import { blockInLastLine, blockOnEnter } from './blockOnEnter'
 
-/** Texts that Enter had brought along from behind the caret, until a block was typed in front of them. */
-const tails = new WeakSet<TreeNode>()
+/** Texts that Enter had brought along from behind the caret, until a block was typed in front of them or `above` their line. */
+const tails = new WeakMap<TreeNode, 'beside' | 'above'>()
 
 /** Whoever types the first line of a block in the middle of a text means that line: the rest of the text goes below it. */
 export function putTailBelow(content: Format): void {
@@ -36,14 +36,15 @@ export function putTailBelowCode(content: Format): boolean {
 function part(content: Format, place: number): void {
   const { text, block, kivo } = content
   content.edit({ start: place, end: text.length, insert: '' })
-  const state = { ...emptyStates.paragraph, text: text.slice(place).replace(/^[ \t]*\n/, '') }
+  const tail = text.slice(place)
+  const state = { ...emptyStates.paragraph, text: tail.replace(/^[ \t]*\n/, '') }
   const below = block.parent?.insertAfter(createBlock(kivo, state), block)
-  if (below) expectReturn(below)
+  if (below) expectReturn(below, state.text === tail ? 'beside' : 'above')
 }
 
 /** Whoever ends the block above goes on in this one. */
-export function expectReturn(block: TreeNode): void {
-  tails.add(block)
+export function expectReturn(block: TreeNode, place: 'beside' | 'above' = 'beside'): void {
+  tails.set(block, place)
 }
 
 /**
@@ -59,7 +60,11 @@ function isLineTyped(content: Format, place: number): boolean {
 /** Where somebody goes on who has ended a block: in what he had parted there, or in a new paragraph. */
 export function paragraphBelow(block: Block): Block | undefined {
   const { next, kivo } = block
-  return next instanceof Block && tails.delete(next)
-    ? next
-    : block.parent?.insertAfter(createBlock(kivo, emptyStates.paragraph), block)
+  const place = next && tails.get(next)
+  if (!place || !(next instanceof Block))
+    return block.parent?.insertAfter(createBlock(kivo, emptyStates.paragraph), block)
+  tails.delete(next)
+  // What is typed there gets a line of its own, as the block had.
+  if (place === 'above') next.content?.edit({ start: 0, end: 0, insert: '\n' })
+  return next
 }

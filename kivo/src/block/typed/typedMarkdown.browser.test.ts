@@ -222,10 +222,10 @@ test.each([
 })
 
 test.each([
-  ['before a text', '¦one two', '', '```\na\n```\n\n¦one two'],
-  ['between two lines', 'one¦\ntwo', 'Shift+Enter', 'one\n\n```\na\n```\n\n¦two'],
-])('a fence begun %s leaves that below', async (_, before, keys, saved) => {
-  expect(await press(`${keys} ${typed('```⏎a⏎```⏎')}`, before)).toBe(saved)
+  ['before a text', '¦one two', '', '```\na\n```\n\nb ¦one two'],
+  ['between two lines', 'one¦\ntwo', 'Shift+Enter', 'one\n\n```\na\n```\n\nb ¦\ntwo'],
+])('a fence begun %s leaves that below, and what is typed there as well', async (_, before, keys, saved) => {
+  expect(await press(`${keys} ${typed('```⏎a⏎```⏎b ')}`, before)).toBe(saved)
 })
 
 test.each(['# ¦Title', '¦Title\n===', '- ¦one\n- two', '¦one\ntwo'])(
@@ -239,7 +239,8 @@ test.each(['# ¦Title', '¦Title\n===', '- ¦one\n- two', '¦one\ntwo'])(
 )
 
 test('a fence begun at the end of a wrapped line leaves the next one below', async () => {
-  expect(await press('Enter "```" Enter "a" Enter "```" Enter', '- two¦\n  three')).toContain('```\n  ¦three')
+  const keys = 'Enter "```" Enter "a" Enter "```" Enter ArrowDown'
+  expect(await press(keys, '- two¦\n  three')).toContain('```\n  ¦three')
 })
 
 test.each([
