@@ -121,17 +121,23 @@ export class AuthorLayout {
     return written + ' '.repeat(Math.max(1, near.marker.length + near.gap.length - written.length))
   }
 
+  /** A new row with the blanks of one near it, and with its widths if these are also the ones of the next row. */
   rowNear(index: number, row: string): string {
-    const isTextRow = (text: string) => isRow(text) && /[^\s|:-]/.test(text)
-    const near = [...this.startsNear(index)].find(([engine]) => isTextRow(engine.rest))?.[1].rest ?? ''
-    const [cells, others] = [cellsAs(near, row), cellsOf(near)]
+    const rows = [...this.startsNear(index)].filter(([engine]) => isRow(engine.rest))
+    const place = rows.findIndex(([engine]) => /[^\s|:-]/.test(engine.rest))
+    const [near = '', next = ''] = [rows[place], rows[place === 0 ? 1 : 0]].map((pair) => pair?.[1].rest)
+    const [cells, others, widths] = [cellsAs(near, row), cellsOf(near), cellsOf(next)]
     if (cells.length !== others.length) return row
+    // Behind the last pipe, rows end where their text does.
+    const isAligned = others.slice(0, -1).every((other, column) => other.length === widths[column]?.length)
     return rowAs(
       near,
       cells.map((cell, column) => {
         const other = others[column] ?? ''
-        const [, start = '', end = ''] = /^([ \t]*).*?([ \t]?)$/.exec(other.trim() ? other : '') ?? []
-        return other && (start + cell.trim() + end).padEnd(other.length)
+        // An empty cell does not show what blanks its author leaves around a text.
+        const [, start = '', end = ''] =
+          /^([ \t]*).*?([ \t]?)$/.exec(other.trim() ? other : other && ' - ') ?? []
+        return (start + cell.trim() + end).padEnd(isAligned ? other.length : 0)
       }),
     )
   }
