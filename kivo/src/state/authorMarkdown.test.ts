@@ -11,6 +11,10 @@ const type = (path: Path, offset: number, text: string): JSONOp =>
   editOp([...path, 'text'], 'text-unicode', offset ? [offset, text] : [text])
 const item = (text: string): Doc => ({ name: 'list-item', children: [{ name: 'paragraph', text }] })
 const taskItem = { name: 'task-list-item', children: [{ name: 'paragraph', text: 'fresh' }] }
+const row = (...texts: string[]): Doc => ({
+  name: 'table.row',
+  children: texts.map((text) => ({ name: 'table.cell', meta: { align: 'none' }, text })),
+})
 const itemText = (...items: number[]): Path => [
   0,
   ...items.flatMap((item) => ['children', item]),
@@ -255,22 +259,30 @@ describe('of an edited block, only the lines of the edit change:', () => {
     [
       'a new row',
       '|a|b|\n|-|-|\n|1|2|\n',
-      insertOp([0, 'children', 1], {
-        name: 'table.row',
-        children: ['x', 'y'].map((text) => ({ name: 'table.cell', meta: { align: 'none' }, text })),
-      }),
+      insertOp([0, 'children', 1], row('x', 'y')),
       '|-|-|\n',
       '|-|-|\n|x|y|\n',
+    ],
+    [
+      'a new row in a padded table',
+      '| ab  | c  |\n| --- | -- |\n| d   | ef |\n',
+      insertOp([0, 'children', 2], row('x', 'y')),
+      'ef |\n',
+      'ef |\n| x   | y  |\n',
+    ],
+    [
+      'one in a table without padding, below an empty cell',
+      '| a | b | c |\n|---|---|---|\n| long |  | text |\n',
+      insertOp([0, 'children', 2], row('x', 'y', 'z')),
+      'text |\n',
+      'text |\n| x | y | z |\n',
     ],
     [
       'a cell and a new row where no pipes stand at the ends',
       'a | b\n--|--\nc | d\n',
       JSONState.compose(
         type([0, 'children', 1, 'children', 1], 1, ' more'),
-        insertOp([0, 'children', 2], {
-          name: 'table.row',
-          children: ['x', 'y'].map((text) => ({ name: 'table.cell', meta: { align: 'none' }, text })),
-        }),
+        insertOp([0, 'children', 2], row('x', 'y')),
       ),
       'c | d\n',
       'c | d more\nx | y\n',
@@ -544,10 +556,21 @@ test('an edit of a list changes no other line, in its copy neither', () => {
   expect(document.getSource()).toBe(before.replace('a', 'ax'))
 })
 
-test('a copy of indented code gets a fence, and adds no blank line between the blocks below it', () => {
+test.each<[string, string, Path]>([
+  ['a box', '!!! tip\n    a\n\n    d', [1]],
+  ['one in a quote', '> !!! tip\n>     a\n>\n>     d', [0, 'children', 1]],
+  ['one in an item', '- !!! tip\n      a\n\n      d', [0, 'children', 0, 'children', 1]],
+])('what is added above a text of %s stays in it, and so does that text', (_, markdown, place) => {
+  const document = open(markdown)
+  for (const text of ['c', 'b'])
+    document.apply(insertOp(place, { name: 'code-block', meta: { type: 'indented', lang: '' }, text }))
+  expect(document.getSource()).toBe(markdown.replace(/(\n.*\n.*)d$/, '$1b$1c$1d'))
+})
+
+test('a copy of indented code adds no blank line between the blocks below it', () => {
   const document = open('# a\n    code\n# b\n# c\n')
   document.apply(insertOp([2], JSON.parse(JSON.stringify(document.rawState[1]))))
-  expect(document.getSource()).toBe('# a\n    code\n\n```\ncode\n```\n# b\n# c\n')
+  expect(document.getSource()).toBe('# a\n    code\n\n    code\n# b\n# c\n')
 })
 
 test('code in the place of a list and of indented code ends before the text below it', () => {

@@ -5,7 +5,6 @@ import { EditedLines, type KeptLayout, withMostLayout } from './authorLines'
 import {
   areDefinedAlike,
   isAdjacent,
-  isIndentedCode,
   isUnwritten,
   withoutIndent,
   wouldMergeAdjacentLists,
@@ -269,7 +268,8 @@ export class AuthorMarkdown {
 
   /** In the engine's way, without the end of the last line. */
   private write(records: Records, isCounted = false): Pieces {
-    const pieces = new ExportMarkdown({ ...this.options, isCounted }).partOfDocument(records)
+    const options = { ...this.options, isCounted, keepsIndented: true }
+    const pieces = new ExportMarkdown(options).partOfDocument(records)
     const last = pieces.findLastIndex((piece) => /[^\n]/.test(piece))
     const text = pieces[last] ?? ''
     let end = text.length
@@ -334,8 +334,6 @@ export class AuthorMarkdown {
 
   /** Whether a run is still read as its own blocks below the block above, which may take in what is indented. */
   private canStandBelow(previous: BlockState, separator: string, { records, text }: Run): boolean {
-    const [first] = records
-    if (isIndentedCode(previous)) return !first || !isIndentedCode(first) || isOther(previous, first)
     if (!takesIndented(previous) || !/^[ \t]/.test(text[0] ?? '')) return true
     // Of a long list, only the last items are known here.
     const above = this.endAbove(previous)
@@ -418,15 +416,6 @@ function endOf(records: Records): string | undefined {
 
 const withoutMargin = ([first, ...others]: Records): Records =>
   first ? [withoutIndent(first), ...others] : []
-
-/**
- * Whether indented code comes from other lines than the one that stands above it now. The two are read as one code then, but
- * with a fence, other programs would lose the box or the note that it belongs to.
- */
-function isOther(previous: BlockState, code: BlockState): boolean {
-  const own = firstOrigin(code)
-  return own !== undefined && own !== lastOrigin(previous)
-}
 
 const takesIndented = (state: BlockState): boolean => isAnyListState(state) || state.name === 'footnote'
 

@@ -8,6 +8,7 @@ import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import {
   BlockBoundaryResolver,
   isFancyList,
+  isIndentedCode,
   isRule,
   isSeen,
   isUnwritten,
@@ -55,6 +56,11 @@ const LONG_TEXT = 10_000
 export type ExportOptions = Partial<Pick<KivoOptions, 'listIndentation' | 'fancyLists'>> & {
   /** Whether items are numbered one after the other, whatever their author wrote: so texts can be compared. */
   readonly isCounted?: boolean
+  /**
+   * Whether indented code stays so below other such code, of which it is then read as a part. With a fence, other programs would
+   * lose the box or the note that it belongs to.
+   */
+  readonly keepsIndented?: boolean
 }
 
 /** Where a sequence of blocks is written. */
@@ -144,15 +150,22 @@ export class ExportMarkdown {
   private readonly indentation: 'tab' | 'dfm' | number
   private readonly fancyLists: boolean
   private readonly isCounted: boolean
+  private readonly keepsIndented: boolean
   private readonly segments: WrittenSegments
 
-  constructor({ listIndentation = 1, fancyLists = false, isCounted = false }: ExportOptions = {}) {
+  constructor({
+    listIndentation = 1,
+    fancyLists = false,
+    isCounted = false,
+    keepsIndented = false,
+  }: ExportOptions = {}) {
     const isScheme = listIndentation === 'tab' || listIndentation === 'dfm'
     this.indentation = isScheme ? listIndentation : Math.min(4, Math.max(1, listIndentation || 1))
     this.fancyLists = fancyLists
     this.isCounted = isCounted
+    this.keepsIndented = keepsIndented
     this.boundaries = new BlockBoundaryResolver((state) => this.block(state, IN_ITEM).join(''), fancyLists)
-    this.segments = segmentsFor(`${this.indentation} ${fancyLists} ${isCounted}`)
+    this.segments = segmentsFor(`${this.indentation} ${fancyLists} ${isCounted} ${keepsIndented}`)
   }
 
   /** After an edit this costs no more than the change, provided the other records are still the same objects. */
@@ -211,7 +224,7 @@ export class ExportMarkdown {
     return writtenBehind(
       this.separator(previous, state, place),
       this.block(
-        writtenBelow(previous, state),
+        this.keepsIndented && isIndentedCode(previous) ? state : writtenBelow(previous, state),
         isBelowNumbers ? { ...place, numbersAbove: markerAt(previous.meta) } : place,
       ),
     )
