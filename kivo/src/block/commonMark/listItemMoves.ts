@@ -8,7 +8,7 @@ import { isListBlock, type ListBlock } from '../base/listBlock'
 import { isListItem } from '../base/nodeKinds'
 import type { TreeNode } from '../base/treeNode'
 import { TaskListItem } from '../gfm/taskListItem'
-import { markerOf, nestedRecordFrom, recordFrom, sublistRecord } from './listRecords'
+import { markerOf, nestedRecordOf, recordFrom, sublistRecord } from './listRecords'
 
 export const newItem = ({ kivo, blockName }: Block, children: readonly BlockState[]): Block =>
   createBlock(
@@ -47,7 +47,7 @@ function outdent(items: readonly Block[], last: Block, list: ListBlock): boolean
     const nested = last.lastChild
     if (isListBlock(nested) && nested.blockName === list.blockName && markerOf(nested) === markerOf(list))
       moveBlocks(tail, nested)
-    else last.insertBefore(listOf(list.kivo, tail, nestedRecordFrom(list, list.offset(last) + 1)))
+    else last.insertBefore(listOf(list.kivo, tail, nestedRecordOf(list)))
   }
   moveBlocks(followers(list), last)
   lift(items, list, owner, owner.parent)

@@ -10,11 +10,11 @@ export const emptyRecordOf = (list: ListBlock): AnyListState =>
 export const recordFrom = (list: ListBlock, index: number): AnyListState =>
   withNumbers(emptyRecordOf(list), (meta) => ({ ...meta, start: meta.start + index }))
 
-/** The same for a list that is to stand inside an item: in documents with fancy lists it counts anew. */
-export const nestedRecordFrom = (list: ListBlock, index: number): AnyListState =>
+/** The record of a list inside an item. It counts anew: in documents with fancy lists from one, in others as `list` does. */
+export const nestedRecordOf = (list: ListBlock): AnyListState =>
   list.kivo.options.fancyLists
     ? withNumbers(emptyRecordOf(list), (meta) => ({ ...meta, start: 1 }))
-    : recordFrom(list, index)
+    : emptyRecordOf(list)
 
 /** The record of a new list below an item of `list`. In an outline it is counted as its depth asks. */
 export function sublistRecord(list: ListBlock): AnyListState {
@@ -24,7 +24,7 @@ export function sublistRecord(list: ListBlock): AnyListState {
     root = above
     depth++
   }
-  const record = nestedRecordFrom(list, 0)
+  const record = nestedRecordOf(list)
   if (!('style' in root.meta) || root.meta.style !== 'upper-roman') return record
   const { style, delimiter } = outlineLevel(depth)
   return withNumbers(record, ({ style: _, ...meta }) => ({

@@ -281,6 +281,7 @@ keyRules('Shift+Tab', [
   ['selected lines', 'a|b\n  c|d', 'a|b\nc|d'],
   ['nested item', '- a\n  - b|', '- a\n- b|'],
   ['nested item with others below it', '- a\n  - b\n  - c|\n  - d\n- e', '- a\n  - b\n- c|\n  - d\n- e'],
+  ['nested number with others below it', '1. a\n   1. b|\n   2. c\n2. d', '1. a\n2. b|\n   1. c\n3. d'],
   ['item that begins an item', '- - |a\n  - b', '- |a\n  - b'],
   ['item below one that begins an item', '- - a\n  - |b\n  - c', '- - a\n- |b\n  - c'],
   ['nested task in a plain list', '- a\n  - [x] |b\n- c', '- a\n- [x] |b\n- c'],
