@@ -34,6 +34,12 @@ describe('pasted text', () => {
     ['link definitions from further in', '\n    [x]: y\n    [z]: w\n', '|ab', '[x]: y\n[z]: w\n\n|ab'],
     ['link definitions behind a text', '    [x]: y\n    [z]: w', 'ab|', 'ab\n\n[x]: y\n[z]: w|'],
     ['items with their end', '- a\n- b\n- \n', '- z\n- |c', '- z\n- a\n- b\n- |c'],
+    [
+      'a whole item into an empty one of a list without blank lines',
+      '- x\n\n- \n',
+      '- a\n- |\n- b',
+      '- a\n- x|\n- b',
+    ],
     ['items with their start', '- \n- a\n', '- z|\n- c', '- z\n- a|\n- c'],
     ['tasks with their start', '- [ ] \n- [x] a\n', '- [ ] z|', '- [ ] z\n- [x] a|'],
     ['items with their start behind a title', '- \n- a\n- b\n', '# z|', '# z\n\n- a\n- b|'],

@@ -108,8 +108,9 @@ function amongItems(
   const isSame: boolean = isSameList(list, added)
   const hasSameItems = list.children[0]?.name === added.children[0]?.name
   const isOne = isSame || (hasSameItems && upper.length + lower.length > 0)
-  // A single item has no blank line between itself and others.
-  const loose = list.meta.loose || (isOne && added.meta.loose && added.children.length > 1)
+  // A single item has no blank line between itself and others, so that only then the pasted ones show how they are set off.
+  const isNew = list.children.length === 1 && added.children.length > 1
+  const loose = list.meta.loose || (isOne && isNew && added.meta.loose)
   const partOf = (items: Records, start = 0): Records =>
     items.length > 0 ? [withChildren(partFrom(list, start, loose), items)] : []
   const taken = isOne ? upper.concat(added.children) : upper

@@ -38,8 +38,11 @@ export function withEdges(
   else if (head && first?.name === 'paragraph') blocks[0] = withText(first, before + first.text.trimStart())
 
   const last = blocks.at(-1)
-  if (last?.name !== 'paragraph')
+  if (last?.name !== 'paragraph') {
+    // In an empty line, the end of the last one is there already.
+    if (!isInLine) return withoutLineEnd(blocks)
     return tail && beginsLine && lineFeeds(after) > 0 ? [...withoutLineEnd(blocks), paragraph()] : blocks
+  }
   if (tail && lineFeeds(after) > 1) return [...blocks, paragraph()]
   // Copied blocks always end with a line feed, which is dropped; after a single paragraph it was selected.
   const end = tail && blocks.length === 1 ? after : after.replace(/(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/, '')

@@ -24,6 +24,8 @@ test.each([
   ['a line end further in is an empty item', '- a\n  - b¦\n- c¦', '- \n- c'],
   ['the line end of the item around is an empty item', '- a¦\n  - b\n  - c¦', '- \n- b\n- c'],
   ['nested items stand beside later ones', '- a\n  - b¦c\n- d¦e', '- c\n- d'],
+  ['tasks leave the mark of the item around them', '- a\n  - [ ] ¦b\n  - ¦c', '- [ ] b'],
+  ['tasks stand beside later items', '- a\n  - [ ] ¦b\n- c¦', '- [ ] b\n- c'],
   ['a footnote stays one', '[^1]: a¦b\n\n    c\n\nd¦e', '[^1]: b\n\n    c\n\nd'],
   ['paragraphs of an alert are paragraphs', '> [!TIP]\n> a¦b\n>\n> c¦d', 'b\n\nc'],
   ['all of an alert is an alert', '> [!TIP]\n> ¦ab\n>\n> cd¦', '> [!TIP]\n> ab\n>\n> cd'],

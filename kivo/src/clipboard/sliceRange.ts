@@ -1,7 +1,7 @@
 import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
 import { isBlankParagraph } from '../state/blockBoundaries'
 import { childrenOf, isAnyListState } from '../state/blockState'
-import { isItem, withoutEmptyMark } from './listItems'
+import { beginsWithList, isItem, withoutEmptyMark } from './listItems'
 import {
   isSamePosition,
   type Place,
@@ -68,6 +68,10 @@ function sliceContainer(record: Records[number], start: Place | null, end: Place
   if (after.length === before.length && after.every((child, index) => child === before[index]))
     return [record]
   if (after.length === 0) return []
+  const [first, ...others] = after
+  // Items of another kind than those around them come without the mark above them, of which nothing is selected.
+  if (isAnyListState(record) && start && first && !before.includes(first) && beginsWithList(first))
+    return [...childrenOf(first), ...(others.length > 0 ? [withChildren(record, others)] : [])]
   const left = withChildren(record, isAnyListState(record) ? withEdgeItems(before, after, start, end) : after)
   if (!isItem(left)) return [left]
   const items = withoutEmptyMark(left)
