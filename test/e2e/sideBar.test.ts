@@ -193,6 +193,27 @@ describe('the tree', () => {
     )
   })
 
+  test('keeps what is typed after a refused name from the document in front, and the row for another name', async () => {
+    await row('second.md').dblclick()
+    await isCurrent('second.md')
+    await menu('shelf', 'New File')
+    await typeName('keep')
+    await isTold('already exists in this folder')
+    await page.keyboard.type('lost')
+    await row('second.md').click()
+    await page.keyboard.press('F2')
+    await typeName('keep')
+    await page.locator('.lv-notification', { hasText: 'already contains' }).waitFor()
+    await page.keyboard.press('Escape')
+    await page.keyboard.press('F2')
+    await typeName('third')
+    await isCurrent('third.md')
+    await menu('third.md', 'Rename')
+    await typeName('second')
+    await isCurrent('second.md')
+    await page.locator('.opened-file.active.unsaved').waitFor({ state: 'detached' })
+  })
+
   test('moves nothing to the path of an open document whose file is missing', async () => {
     await edit('keep (copy).md')
     rmSync(at('keep (copy).md'))

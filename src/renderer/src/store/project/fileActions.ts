@@ -27,7 +27,10 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
   const createCache = shallowRef<{ readonly dirname: string; readonly type: EntryType } | null>(null)
   /** The path whose new name is being typed. */
   const renameCache = ref<string | null>(null)
+  const isEditingName = computed(() => renameCache.value !== null || createCache.value !== null)
   const nameInputValue = ref('')
+  /** The last name was refused, and nothing was chosen since: whoever types on does not mean the document that is shown. */
+  const isNameRefused = ref(false)
   const clipboard = shallowRef<TreeClipboard | null>(null)
   /** The path that a drag is moving. */
   const movingSource = ref<string | null>(null)
@@ -38,13 +41,20 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
     nameInputValue.value = ''
   }
 
+  function refuseName(chosen: ProjectTreeNode | null, titleKey: MessageKey, error: unknown): void {
+    isNameRefused.value = activeItem.value === chosen
+    reportFailure(titleKey, error)
+  }
+
   async function COMMIT_NAME_INPUT(): Promise<void> {
+    if (isEditingName.value) isNameRefused.value = false
     await (renameCache.value ? RENAME_IN_SIDEBAR : CREATE_FILE_DIRECTORY)(nameInputValue.value)
   }
 
   async function CREATE_FILE_DIRECTORY(typedName: string): Promise<void> {
     if (!createCache.value) return
     const { dirname, type } = createCache.value
+    const chosen = activeItem.value
     CLEAR_NAME_INPUT_STATE()
     if (!typedName) return
     try {
@@ -62,17 +72,18 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
       editor.SET_OPEN_INTENT(pathname, true)
       send('lv::open-file', pathname, {})
     } catch (error) {
-      reportFailure('sideBar.errors.create', error)
+      refuseName(chosen, 'sideBar.errors.create', error)
     }
   }
 
   async function RENAME_IN_SIDEBAR(typedName: string): Promise<void> {
     const src = renameCache.value
     if (!src) return
+    const chosen = activeItem.value
     CLEAR_NAME_INPUT_STATE()
     if (!typedName) return
     const oldName = path.basename(src)
-    const isFolder = activeItem.value?.pathname === src && activeItem.value.isDirectory
+    const isFolder = chosen?.pathname === src && chosen.isDirectory
     const name = isFolder ? typedName : keepMarkdownExtension(typedName, oldName)
     if (name === oldName) return
     try {
@@ -84,7 +95,7 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
       }
       editor.RENAME_IF_NEEDED({ src, dest })
     } catch (error) {
-      reportFailure('sideBar.errors.rename', error)
+      refuseName(chosen, 'sideBar.errors.rename', error)
     }
   }
 
@@ -150,9 +161,10 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
     createCache,
     renameCache,
     nameInputValue,
+    isNameRefused,
     clipboard,
     movingSource,
-    isEditingName: computed(() => renameCache.value !== null || createCache.value !== null),
+    isEditingName,
     CLEAR_NAME_INPUT_STATE,
     COMMIT_NAME_INPUT,
     CREATE_FILE_DIRECTORY,
