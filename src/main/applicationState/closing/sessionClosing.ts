@@ -134,7 +134,7 @@ export class SessionClosing {
     const window = this.host.window(windowId)
     // A quit asks in every window, also in one that nobody sees.
     window.editor.bringToFront()
-    window.closing = Promise.allSettled([this.#closingTabs.get(window), this.#coordinator.running])
+    window.asked = Promise.allSettled([this.#closingTabs.get(window), this.#coordinator.running])
     window.isAsking = true
     const { button } = await this.host.services.desktop.dialogs.showMessage(window.dialogParent, {
       type: 'warning',

@@ -188,7 +188,8 @@ export class DocumentMoves {
         )
       const root = readyRoot()
       if (!root) return { status: 'failed', message: t('sideBar.move.invalidTarget') }
-      return confirmAndMoveSidebarItem(this.host.services.desktop.dialogs, window.nativeWindow, request, {
+      const { dialogs } = this.host.services.desktop
+      const moved = confirmAndMoveSidebarItem(dialogs, window.nativeWindow, request, {
         root: root.pathname,
         checkAvailable: (source, destination) => {
           if (!readyRoot()) throw new Error(t('sideBar.move.invalidTarget'))
@@ -203,6 +204,8 @@ export class DocumentMoves {
           await this.#move(window, { source, destination: await disk.locate(destination) }, write)
         },
       })
+      window.asked = moved
+      return moved
     })
   }
 

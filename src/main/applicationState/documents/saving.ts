@@ -33,8 +33,8 @@ export class DocumentSaving {
     await documentWrites.moved(window.nativeWindow.id, documentId)
     // "Don't Save" leaves the file as it is, unless the user saves it after that answer. Another close may ask meanwhile.
     let ended: unknown
-    while (!isClosing && (window.isAsking || kind === 'auto-save') && ended !== window.closing) {
-      ended = window.closing
+    while (!isClosing && (window.isAsking || kind === 'auto-save') && ended !== window.asked) {
+      ended = window.asked
       await ended
     }
     const document = this.#find(window, documentId)

@@ -22,8 +22,8 @@ export class ManagedWindow {
   isPageGivenUp = false
   /** The user is asked whether to save documents of the window. */
   isAsking = false
-  /** The close that has asked this last. */
-  closing: Promise<unknown> = Promise.resolve()
+  /** The close or move that has asked last. No automatic save changes a file until it has ended. */
+  asked: Promise<unknown> = Promise.resolve()
   /** What the page has sent since its checkpoints. */
   drafts: readonly Draft[] = []
   /** The page is about to get a new context; until then it must not learn that its old one is invalid. */
