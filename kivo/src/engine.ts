@@ -146,6 +146,8 @@ export interface UndoHistory {
   cutoff(selection?: SelectionState | null): void
   /** The id of the step that would be undone next. */
   readonly lastStep: number | undefined
+  /** The id of the step that would be redone next. */
+  readonly undoneStep: number | undefined
   /** Makes the last step a part of an earlier one. */
   joinLastStep(id: number | undefined): void
   getHistory(): HistoryRecord

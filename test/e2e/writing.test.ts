@@ -32,11 +32,11 @@ async function open(...files: readonly string[]): Promise<Page> {
 
 const AUTO_SAVE_DELAY = 1000
 
-function openWithAutoSave(): Promise<Page> {
+function openWithAutoSave(opened = file): Promise<Page> {
   mkdirSync(join(folder, 'user'))
   const preferences = { autoSave: true, autoSaveDelay: AUTO_SAVE_DELAY }
   writeFileSync(join(folder, 'user', 'preferences.json'), JSON.stringify(preferences))
-  return open(file)
+  return open(opened)
 }
 
 const written = () => readFileSync(file, 'utf8')
@@ -119,22 +119,82 @@ test('Auto Save goes on when another program has changed nothing but the line en
   await isTitled(page, 'notes.md')
 })
 
-test('Auto Save waits once undo has taken back what another program has written', async () => {
-  const page = await openWithAutoSave()
-  await page.keyboard.press('Control+End')
+/** What is typed at the caret, which stands behind "one", is saved before and after another program has added a paragraph. */
+async function writeAroundTheirs(page: Page, save: () => Promise<void>): Promise<string> {
+  const theirs = '# Notes\n\none two\n\ntheirs\n'
   await page.keyboard.type(' two')
+  await save()
   await eventually(written).toBe('# Notes\n\none two\n')
   await isTitled(page, 'notes.md')
-  const theirs = '# Notes\n\none two\n\ntheirs\n'
   writeFileSync(file, theirs)
   await shows(page, 'theirs')
+  await page.keyboard.type(' three')
+  await save()
+  const both = theirs.replace('two', 'two three')
+  await eventually(written).toBe(both)
+  await isTitled(page, 'notes.md')
+  return both
+}
+
+test.each([
+  ['the rendered view', [], 2],
+  ['the source view', ['Control+e'], 2],
+  ['a visit to the source view', ['Control+e', 'Control+e'], 1],
+])(
+  'Auto Save waits once undo has taken back what another program wrote during %s',
+  async (_, [begin, end], steps) => {
+    const page = await openWithAutoSave()
+    await page.keyboard.press('Control+End')
+    if (begin) await page.keyboard.press(begin)
+    const both = await writeAroundTheirs(page, async () => {})
+    if (end) await page.keyboard.press(end)
+    for (let step = 0; step < steps; step += 1) await page.keyboard.press('Control+z')
+    await page.waitForSelector('.editor-notifications')
+    await page.waitForTimeout(2 * AUTO_SAVE_DELAY)
+    expect(written()).toBe(both)
+    for (let step = 0; step < steps; step += 1) await page.keyboard.press('Control+Shift+z')
+    await isTitled(page, 'notes.md')
+    await page.waitForSelector('.editor-notifications', { state: 'detached' })
+  },
+)
+
+test('a save asks before it takes away what another program wrote, also when undo has done so', async () => {
+  const page = await open(file)
+  await page.keyboard.press('Control+End')
+  const both = await writeAroundTheirs(page, () => page.keyboard.press('Control+s'))
   for (const _ of 'ab') await page.keyboard.press('Control+z')
   await page.waitForSelector('.editor-notifications')
+  await page.keyboard.press('Control+s')
+  await asks(page)
+  await choose(page, 'button', 'Cancel')
+  application.process.kill('SIGKILL')
+  await application.end()
+  expect(written()).toBe(both)
+
+  const restored = await open()
+  await restored.waitForSelector('.editor-notifications')
+  await restored.keyboard.press('Control+s')
+  await asks(restored)
+  await choose(restored, 'button', 'Replace')
+  await isTitled(restored, 'notes.md')
+  expect(written()).toBe('# Notes\n\none two\n')
+})
+
+test('while it is asked whether to move a document, Auto Save waits, and follows it', async () => {
+  const notes = join(folder, 'notes')
+  mkdirSync(join(notes, 'box'), { recursive: true })
+  writeFileSync(join(notes, 'a.md'), 'one\n')
+  const page = await openWithAutoSave(notes)
+  const row = (name: string) => page.locator(`[data-tree-path=${JSON.stringify(join(notes, name))}]`)
+  await row('a.md').dblclick()
+  await page.waitForSelector('[contenteditable=true]:focus')
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(' two')
+  await row('a.md').dragTo(row('box'))
+  await asks(page)
   await page.waitForTimeout(2 * AUTO_SAVE_DELAY)
-  expect(written()).toBe(theirs)
-  for (const _ of 'ab') await page.keyboard.press('Control+Shift+z')
-  await isTitled(page, 'notes.md')
-  await page.waitForSelector('.editor-notifications', { state: 'detached' })
+  await choose(page, 'button', 'Move')
+  await eventually(() => readFileSync(join(notes, 'box', 'a.md'), 'utf8')).toBe('one two\n')
 })
 
 test('each document has its own text and history', async () => {

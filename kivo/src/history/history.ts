@@ -154,6 +154,10 @@ export class History implements UndoHistory {
     return this.undoStack.findLast(({ isReading }) => !isReading)?.id
   }
 
+  get undoneStep(): number | undefined {
+    return this.redoStack.findLast(({ isReading }) => !isReading)?.id
+  }
+
   /**
    * Makes the last step a part of an earlier one, as if both had been done at once: what had to wait for the host belongs to
    * what the user did, whatever was done since. It stays a step of its own when its block was replaced in between.

@@ -153,8 +153,8 @@ export interface WindowCheckpointRequest {
 
 export interface RendererDocumentCheckpoint {
   readonly id: string
-  /** Of the disk version that the user accepted. */
-  readonly acceptedDiskSha256?: string
+  /** Of the disk version that the tab has accepted; null while undo has taken back what another program wrote. */
+  readonly acceptedDiskSha256?: string | null
   /** `recovery` at the text's revision. The main process determines whether the text is in fact saved. */
   readonly content: DocumentContentState
   readonly saveFormat: SaveFormat

@@ -22,7 +22,7 @@ interface Change {
   readonly revision: number
   readonly claim?: DocumentSnapshot['content']
   readonly format?: SaveFormat
-  readonly accepted?: string
+  readonly accepted?: string | null
   readonly view?: DocumentSnapshot['view']
   readonly owner?: string
 }
@@ -191,6 +191,20 @@ describe('the file', () => {
     expect(writeRecords()).toEqual([])
     take(note, { markdown: 'theirs', revision: 2 })
     expect(registry.get(note.id).content).toEqual({ kind: 'disk', baseline: onDisk('theirs') })
+  })
+
+  test('that undo has taken back is in conflict with the text, however often that was saved since', () => {
+    take(note, { markdown: 'theirs and typed', revision: 1 })
+    registry.observeDisk(
+      note.id,
+      fileDocument('note.md', 'theirs and typed', { id: note.id }),
+      'theirs and typed',
+    )
+    take(note, { markdown: 'older', revision: 2, accepted: null })
+    expect(registry.diskStatus(note.id)).toMatchObject({ diskConflict: true })
+    take(note, { markdown: 'theirs and typed', revision: 3 })
+    take(note, { markdown: 'theirs and typed again', revision: 4 })
+    expect(registry.diskStatus(note.id)).toMatchObject({ diskConflict: false })
   })
 
   test('that is to be made begins from nothing', () => {

@@ -168,8 +168,8 @@ export function checkpointed(
     throw new Error('Clean content does not match saved content')
   }
 
-  const isDiskAccepted = saved !== null && saved.file.rawSha256 === metadata.acceptedDiskSha256
-  const baseline = isSaved || isDiskAccepted ? unchanged(document.baseline, saved.file) : document.baseline
+  const origin = isSaved ? saved.file : originOnDisk(document, text, metadata.acceptedDiskSha256)
+  const baseline = unchanged(document.baseline, origin)
   const unsaved = { kind: 'recovery', contentRevision: revision } as const
   const snapshot = checkedDocument({
     ...proposed,
@@ -192,6 +192,18 @@ export function checkpointed(
     pending,
     laterSave: isSaved && pending ? { revision, snapshot: saved.snapshot } : laterSaveBefore(document, text),
   }
+}
+
+/** What the text started from, by what the page has accepted. */
+function originOnDisk(
+  { baseline, saved }: OpenDocument,
+  { sha256 }: HashedText,
+  accepted: RendererDocumentCheckpoint['acceptedDiskSha256'],
+): DiskBaseline | null {
+  if (!saved) return baseline
+  // Undo has led back to before this version: only a file with the very same text may be replaced unasked.
+  if (accepted === null) return { ...saved.file, rawSha256: sha256 }
+  return saved.file.rawSha256 === accepted ? saved.file : baseline
 }
 
 /** Whoever undoes a save has the recorded text again, and may go on from there. */

@@ -1,6 +1,6 @@
-import { history, insertNewlineKeepIndent, standardKeymap } from '@codemirror/commands'
+import { history, insertNewlineKeepIndent, invertedEffects, standardKeymap } from '@codemirror/commands'
 import { syntaxHighlighting } from '@codemirror/language'
-import { Compartment, EditorState, type Extension, type StateEffect, type Text } from '@codemirror/state'
+import { Compartment, EditorState, type Extension, StateEffect, type Text } from '@codemirror/state'
 import { EditorView, highlightActiveLine, highlightSpecialChars, keymap, lineNumbers } from '@codemirror/view'
 import { tagHighlighter, tags } from '@lezer/highlight'
 import { editTab, type KivoOptions } from 'kivo'
@@ -43,6 +43,9 @@ const highlighter = tagHighlighter([
   { tag: mathTags.mark, class: 'formatting-math' },
 ])
 
+/** Comes with a change that takes over what another program wrote. False when that is undone. */
+export const holdsFile = StateEffect.define<boolean>()
+
 /** Undo and redo have no keys here: the application's own reach the view as commands. */
 const BASE: Extension = [
   // A lone carriage return is a character of the file like any other, and is shown as one.
@@ -50,6 +53,9 @@ const BASE: Extension = [
   EditorView.clipboardInputFilter.of(withLineFeeds),
   highlightSpecialChars(),
   history({ minDepth: UNDO_STEPS }),
+  invertedEffects.of(({ effects }) =>
+    effects.flatMap((effect) => (effect.is(holdsFile) ? holdsFile.of(!effect.value) : [])),
+  ),
   keymap.of([
     { key: 'Enter', run: insertNewlineKeepIndent, shift: insertNewlineKeepIndent },
     ...standardKeymap,

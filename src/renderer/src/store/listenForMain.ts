@@ -59,7 +59,6 @@ export const useListenForMainStore = defineStore('listenForMain', () => {
     } else if (!isDocumentCovered() && !isForFiles(action) && !isForbidden(action)) {
       if (action === 'findInFolder') layout.SET_LAYOUT({ rightColumn: 'search', showSideBar: true })
       emitter.emit(action)
-      if (isStep(action)) editor.FOLLOW_HISTORY()
     }
   }
 

@@ -61,6 +61,8 @@ export class RenderedEditor {
   #taken: TakenCursor | null = null
   /** From before the document was only read. */
   #interrupted: Writing | null = null
+  /** The steps of all histories that took over what another program had written. */
+  readonly #readings = new Set<number | undefined>()
   #cancelOutlineRefresh = () => {}
 
   constructor(element: HTMLElement, options: Partial<KivoOptions>) {
@@ -172,6 +174,9 @@ export class RenderedEditor {
     this.#text.isOutdated = true
     // The hidden engine may still finish something, such as the upload of an image.
     if (!this.#hidden) this.#store.MARK_EDITED(this.#documentId)
+    // Undo took back what another program wrote. The text can be read when the step is over.
+    if (this.#readings.has(this.engine.editor.history.undoneStep))
+      queueMicrotask(this.#store.FALL_BEHIND_FILE)
   }
 
   /** Typing goes on where it was interrupted to read. */
@@ -222,7 +227,10 @@ export class RenderedEditor {
       if (markdown === undefined) this.focus()
     }
     if (shownPlace !== undefined) showPlace(this.engine, shownPlace)
-    if (markdown !== undefined) this.#refreshOutlineWhenIdle()
+    if (markdown !== undefined) {
+      if (this.#store.currentFile) this.#store.currentFile.isReadAnew = false
+      this.#refreshOutlineWhenIdle()
+    }
     documentViewChanged()
   }
 
@@ -279,7 +287,8 @@ export class RenderedEditor {
     const { container, engine } = this
     const place = caretPlace(container)
     const replace = () => {
-      this.#load(() => engine.replaceContent(markdown, undoSelection))
+      const isStep = this.#load(() => engine.replaceContent(markdown, undoSelection))
+      if (isStep && this.#store.currentFile?.isReadAnew) this.#readings.add(engine.editor.history.lastStep)
       Object.assign(this.#text, { markdown, isOutdated: false })
     }
     keepOutsideFocus(container, () => {

@@ -8,6 +8,7 @@ import { emitter, type FileChange, type ImagePlaceholder, subscribe } from '../.
 import {
   changeSettings,
   createSourceState,
+  holdsFile,
   offsetOf,
   positionAt,
   type SourceSettings,
@@ -192,6 +193,8 @@ export class SourceEditor {
       this.#store.MARK_EDITED(this.#tab.id)
       for (const { changes } of edits) this.#outline.edited(changes.desc)
     }
+    const effects = transactions.flatMap((transaction) => transaction.effects)
+    if (effects.some((effect) => effect.is(holdsFile) && !effect.value)) this.#store.FALL_BEHIND_FILE()
     if (edits.length === 0 && !transactions.some(({ selection }) => selection)) return
     this.#isMoved = true
     this.#moved()
@@ -367,7 +370,10 @@ export class SourceEditor {
       view.state.update({
         changes,
         selection: EditorSelection.range(moved(anchor), moved(head)),
-        effects: EditorView.scrollIntoView(moved(first.from), { y: 'start', yMargin: first.top - scrolled }),
+        effects: [
+          EditorView.scrollIntoView(moved(first.from), { y: 'start', yMargin: first.top - scrolled }),
+          holdsFile.of(true),
+        ],
         annotations: isolateHistory.of('full'),
       }),
     ])

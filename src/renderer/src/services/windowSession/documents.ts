@@ -144,6 +144,22 @@ export class SessionDocuments {
     void notification.notify({ ...notice, time: 0 })
   }
 
+  /** Whether the main process finds the text in the document's file. */
+  setSaved(tab: IFileState, isSaved: boolean): void {
+    tab.isSaved = isSaved
+    if (isSaved) this.#isOnDisk(tab, withoutPlaceholders(tab.text).markdown)
+  }
+
+  #isOnDisk(tab: IFileState, markdown: string): void {
+    tab.diskConflict = false
+    tab.diskMissing = false
+    tab.notifications = tab.notifications.filter(
+      ({ exclusiveType }) => !ENDED_BY_SAVE.includes(exclusiveType),
+    )
+    tab.lastSavedMarkdown = markdown
+    tab.acceptedDiskSha256 = undefined
+  }
+
   /** A document was written. What was typed since then is not saved. */
   saved({ document, savedMarkdown, savedFormat, metadataRevision }: SavedDocument): SaveResult {
     const tab = document.resource.kind === 'file' ? this.update(document, metadataRevision) : null
@@ -152,14 +168,7 @@ export class SessionDocuments {
     this.#failures.delete(document.id)
     if (tab) {
       this.#editor.flushActiveEditor()
-      tab.diskConflict = false
-      tab.diskMissing = false
-      tab.notifications = tab.notifications.filter(
-        ({ exclusiveType }) => !ENDED_BY_SAVE.includes(exclusiveType),
-      )
-      tab.lastSavedMarkdown = savedMarkdown
-      tab.acceptedDiskSha256 = undefined
-      tab.takenOver = undefined
+      this.#isOnDisk(tab, savedMarkdown)
       tab.isSaved =
         withoutPlaceholders(tab.text).markdown === savedMarkdown &&
         formatKey(getOptionsFromState(tab)) === formatKey(savedFormat)

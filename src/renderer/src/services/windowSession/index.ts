@@ -45,7 +45,7 @@ class WindowSession {
         const tab = this.#documents.update(document, metadataRevision)
         const isSaved = document.content.kind !== 'recovery'
         // The question takes the text as it is now, which a key press must not wait for without need.
-        if (tab && tab.isSaved !== isSaved && isUnchanged(tab)) tab.isSaved = isSaved
+        if (tab && tab.isSaved !== isSaved && isUnchanged(tab)) this.#documents.setSaved(tab, isSaved)
       }
     },
     failed: (error, obstacle) => this.#report(error, obstacle),

@@ -1,9 +1,10 @@
 import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import type { FileRecord } from '#common/filesystem/watchRecords'
 import { emitter, subscribe } from '../../bus'
-import { documentText, isSameText } from '../../documentText/textPieces'
+import { documentText } from '../../documentText/textPieces'
 import { i18n, t } from '../../i18n'
 import { log } from '../../log'
+import { request } from '../../messages'
 import { notification } from '../../notification'
 import { scheduleWindowCheckpoint } from '../sessionActions'
 import { type DiskVersion, getOptionsFromState, type IFileState } from './documentState'
@@ -70,7 +71,6 @@ export function createDiskChanges(
       loadChange(change)
     } else {
       tab.diskConflict = true
-      tab.takenOver = undefined
       pushTabNotification({
         tabId: tab.id,
         msg: describeChange(tab.filename, change.data, keptSinceMs),
@@ -102,9 +102,8 @@ export function createDiskChanges(
     const { markdown, filename, lineEnding } = data
     // A file that is seen half written can end in the middle of a letter.
     const isInReadingMode = tab.readOnly && !tab.isLockedByFile
-    const { text, lastSavedMarkdown, acceptedDiskSha256 } = tab
     Object.assign(tab, {
-      takenOver: { change: { pathname, data }, before: { text, lastSavedMarkdown, acceptedDiskSha256 } },
+      isReadAnew: true,
       pathname,
       filename,
       text: documentText([markdown]),
@@ -134,24 +133,22 @@ export function createDiskChanges(
   }
 
   /**
-   * After undo or redo. In place of one's own last words, undo can take back what another program has written, out of sight.
-   * The text then counts as unsaved beside a newer file.
+   * Undo has taken back what another program wrote, maybe out of sight. The text is then older than the file, which is
+   * reported once more: it is in conflict with the text, as if it had been written only now.
    */
-  function FOLLOW_HISTORY(): void {
+  function FALL_BEHIND_FILE(): void {
     const tab = currentFile.value
-    const takenOver = tab?.takenOver
-    if (!tab || !takenOver) return
+    if (!tab?.pathname) return
     flushActiveEditor()
-    const { before, change } = takenOver
-    if (isSameText(tab.text, before.text)) Object.assign(tab, before)
-    else if (!tab.diskConflict || tab.markdown !== change.data.markdown) return
-    fileChanged(tab, change)
-    tab.takenOver = takenOver
+    tab.lastSavedMarkdown = tab.markdown
+    tab.acceptedDiskSha256 = null
+    scheduleWindowCheckpoint()
+    request('lv::read-file-as', tab.pathname, tab.encoding.encoding).catch(log.error)
   }
 
   return {
     loadChange,
-    FOLLOW_HISTORY,
+    FALL_BEHIND_FILE,
 
     LISTEN_FOR_FILE_CHANGE() {
       const run = betweenCompositions()

@@ -58,10 +58,13 @@ export interface IFileState extends Omit<Mutable<SaveFormat>, 'encoding'> {
   originSha256?: string | null
   /** Of such a text that differs from its file: when it was changed last. */
   keptSinceMs?: number | undefined
-  /** Which version on disk a save may replace unasked: since the last one, the tab has taken it over or knew its text. */
-  acceptedDiskSha256?: string
-  /** The version of the file that the tab has taken over since its last save, and what it was before: undo leads there. */
-  takenOver?: { readonly change: DiskVersion; readonly before: BeforeChange } | undefined
+  /**
+   * Which version on disk a save may replace unasked: since the last one, the tab has taken it over or knew its text. Null
+   * when undo has taken back what another program wrote: then it may replace none.
+   */
+  acceptedDiskSha256?: string | null
+  /** The text has been read anew from the file since the rendered view had it last. */
+  isReadAnew?: boolean
   /** The tab is on its way into or out of reading mode. */
   modeChanging?: boolean
   /** A selection in the text, for the view that shows the document next. */
@@ -77,8 +80,6 @@ export interface DiskVersion {
   readonly pathname: string
   readonly data: LoadedMarkdownFile
 }
-
-type BeforeChange = Pick<IFileState, 'text' | 'lastSavedMarkdown' | 'acceptedDiskSha256'>
 
 type Mutable<Record> = { -readonly [Name in keyof Record]: Record[Name] }
 
