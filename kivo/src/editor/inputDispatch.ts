@@ -1,4 +1,5 @@
 import type { Content } from '../block/base/content'
+import { isLineKey, moveSelectionByLine } from '../block/base/lineMoves'
 import { replaceSurrounded } from '../block/writing/surroundedText'
 import { CLASS_NAMES } from '../config/classNames'
 import type { EditorCore, Engine } from '../engine'
@@ -271,6 +272,8 @@ export class InputDispatch {
       return
     }
     editor.activeContentBlock = null
+    if (selection && isKeyboardEvent(event) && event.type === 'keydown' && isLineKey(event))
+      moveSelectionByLine(event, selection.focus)
     // Keeps a selection that the keyboard has extended across blocks.
     if (selection && event.type === 'keyup')
       editor.selection.setSelection(createTextSelectionState(selection.anchor, selection.focus))

@@ -1,14 +1,13 @@
 import { countBefore } from '@quirelle/primitives'
 import type { Content } from '../block/base/content'
-import { offsetInColumn, setCursorOnLine } from '../block/base/lineMoves'
+import { keptColumn, offsetInColumn, setCursorOnLine } from '../block/base/lineMoves'
 import type { Parent } from '../block/base/parent'
 import type { TreeNode } from '../block/base/treeNode'
 import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
 import { caretAt } from '../inline/pagePosition'
 import { getBlock } from '../page/getBlock'
-import { getCursorCoords, middleOf, seenCaret } from '../selection/cursorCoords'
+import { middleOf, seenCaret } from '../selection/cursorCoords'
 import { createTextSelectionState } from '../selection/state'
-import { SelectionDirection } from '../selection/types'
 import { findScrollContainer } from '../utils/dom'
 import { isOsx } from '../utils/platform'
 
@@ -42,11 +41,8 @@ export function moveByPage(kivo: Engine, event: KeyboardEvent, selection: Resolv
   })
 
   const view = scroller.getBoundingClientRect()
-  const caret =
-    (selection.isCollapsed
-      ? seenCaret()
-      : getCursorCoords(selection.direction === SelectionDirection.FORWARD)) ??
-    focus.block.domNode.getBoundingClientRect()
+  const caret = seenCaret() ?? focus.block.domNode.getBoundingClientRect()
+  const column = keptColumn(focus, caret)
   const { scrollTop } = scroller
   const distance = direction * PAGE * view.height
   scroller.scrollBy({ top: distance, behavior: 'instant' })
@@ -58,7 +54,7 @@ export function moveByPage(kivo: Engine, event: KeyboardEvent, selection: Resolv
   if (direction > 0 ? height > view.bottom : height < view.top) return true
 
   // A long line of code may reach out of the view.
-  const x = Math.max(view.left, Math.min(scrollPage.caretColumn.keep(caret.x), view.right - 1))
+  const x = Math.max(view.left, Math.min(column, view.right - 1))
   const isOnward = (place: Place): boolean => direction * compare(focus, place) > 0
   const [place, line] = placeNear(x, y, view, isOnward) ?? [
     placeBeside(scrollPage, direction, view, isOnward),

@@ -25,16 +25,29 @@ function textAtEdge(range: Range, isEnd: boolean): Range | null {
   return edge.collapsed ? null : edge
 }
 
+/** The places at which the caret can be seen, or the end at which the selection is extended: two where a line wraps. */
+export function focusRects(): DOMRect[] {
+  const { focusNode, focusOffset = 0 } = document.getSelection() ?? {}
+  if (!focusNode) return []
+  const focus = document.createRange()
+  focus.setStart(focusNode, focusOffset)
+  return caretRects(focus)
+}
+
 /**
  * Where the caret is seen. At an offset where a line wraps that can be the end of the line or the start of the next one;
- * the browser knows, and tells only by the way in which it moves on.
+ * the browser knows, and tells only by the way in which it moves on. What is selected ends with a line, or begins with one.
  */
 export function seenCaret(): DOMRect | null {
   const selection = document.getSelection()
-  const [first, ...others] = selection?.rangeCount ? caretRects(selection.getRangeAt(0)) : []
+  const [first, ...others] = focusRects()
   const last = others.at(-1)
   if (!selection || !first || !last || !isBelow(last, first)) return last ?? first ?? null
   const { focusNode, focusOffset } = selection
+  if (!selection.isCollapsed) {
+    const { endContainer, endOffset } = selection.getRangeAt(0)
+    return endContainer === focusNode && endOffset === focusOffset ? first : last
+  }
   selection.modify('extend', 'backward', 'lineboundary')
   if (selection.isCollapsed) return last
   // Where a line holds letters of both directions, its boundary may be further on.

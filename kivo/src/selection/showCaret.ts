@@ -1,10 +1,10 @@
 import type { Content } from '../block/base/content'
 import { findScrollContainer } from '../utils/dom'
-import { getCursorCoords } from './cursorCoords'
+import { focusRects } from './cursorCoords'
 
-/** Scrolls as far as it takes to see the caret, as the browser does for its own moves of the caret. */
+/** Scrolls as far as it takes to see the caret, or the end of the selection, as the browser does for its own moves. */
 export function showCaret({ domNode }: Content): void {
-  scrollToSee(domNode, getCursorCoords() ?? domNode.getBoundingClientRect())
+  scrollToSee(domNode, focusRects().at(-1) ?? domNode.getBoundingClientRect())
 }
 
 /** Scrolls what holds the element until a stretch of the window is seen; of one that is too high, the top. */

@@ -5,6 +5,7 @@ import { nextWord } from '../../inline/formats/wordsAcrossMarks'
 import { tokenEvents } from '../../inline/projections'
 import { type InlineToken, isBreakTag } from '../../inline/token'
 import { stepByCharacter } from '../../selection/characterSteps'
+import { seenCaret } from '../../selection/cursorCoords'
 import { caretBesideMarks } from '../../selection/hiddenMarks'
 import { showCaret } from '../../selection/showCaret'
 import { emptyStates } from '../../state/blockState'
@@ -12,7 +13,7 @@ import { isRightToLeft } from '../../utils/dom'
 import { isOsx } from '../../utils/platform'
 import { createBlock } from './blockTypes'
 import type { Content, ContentCursor } from './content'
-import { enterLine, keptColumn, moveByLine } from './lineMoves'
+import { enterLine, isLineKey, keptColumn, moveByLine, moveSelectionByLine } from './lineMoves'
 
 type Direction = 'backward' | 'forward'
 
@@ -24,10 +25,11 @@ export function arrowHandler(content: Content, event: KeyboardEvent): void {
   if (event.shiftKey) revealNeighbour(content, cursor, direction)
   const isVertical = event.key === EVENT_KEYS.ArrowUp || event.key === EVENT_KEYS.ArrowDown
   if (!isVertical && stepPastMarks(content, event, cursor, direction)) return
+  const isByLine = isLineKey(event)
+  if (isByLine && (event.shiftKey || !cursor.isCollapsed)) moveSelectionByLine(event, cursor.focus)
   if (event.shiftKey && !isVertical) stepByCharacter(content, event, cursor.focus.offset)
   if (event.shiftKey || !cursor.isCollapsed) return
   const offset = cursor.start.offset
-  const isByLine = isVertical && !event.ctrlKey && !event.altKey && !event.metaKey
   if (!isByLine && !isAtEdge(content, offset, direction)) {
     stepByCharacter(content, event, offset)
     return
@@ -35,7 +37,7 @@ export function arrowHandler(content: Content, event: KeyboardEvent): void {
 
   event.preventDefault()
   event.stopPropagation()
-  const x = isVertical ? keptColumn(content) : undefined
+  const x = isVertical ? keptColumn(cursor.focus, seenCaret()) : undefined
   if (x !== undefined && moveByLine(content, direction, x)) return
   // Code reads from the left also in a document that does not, whose order the blocks keep.
   if (directionOf(content.kivo.domNode, event.key) === 'forward') moveToNext(content, event, x)

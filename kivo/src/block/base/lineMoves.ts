@@ -1,8 +1,10 @@
+import { EVENT_KEYS } from '../../config/constants'
 import type { SelectionEndpoint } from '../../engine'
 import { caretAt, getNodeAndOffset } from '../../inline/pagePosition'
 import { layOutLines } from '../../page/keepLaidOut'
 import {
   caretRects,
+  focusRects,
   isBelow,
   middleOf,
   seenCaret,
@@ -18,13 +20,63 @@ import type { Content } from './content'
 
 const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 
+type Place = Pick<SelectionEndpoint, 'block' | 'offset'>
 type Direction = 'backward' | 'forward'
 
-/** The column that the caret keeps while it goes from line to line. On an empty line it stands where lines start. */
-export function keptColumn(content: Content): number {
-  const { left, right } = content.domNode.getBoundingClientRect()
-  const x = seenCaret()?.left ?? (isRightToLeft(content.domNode) ? right - 1 : left)
-  return content.scrollPage?.caretColumn.keep(x) ?? x
+/**
+ * The column that is kept from line to line, by a caret or the end of a selection that is seen at `seen`. From the start of
+ * a line it leads to the starts of others, however far they are set in.
+ */
+export function keptColumn({ block, offset }: Place, seen: DOMRect | null): number {
+  const measure = (): number => {
+    const lineStart = isRightToLeft(block.domNode) ? Infinity : -Infinity
+    const isAtStart =
+      !seen || offset <= block.firstPlace || offset === offsetInColumn(block, lineStart, middleOf(seen))
+    return isAtStart ? lineStart : seen.left
+  }
+  return block.scrollPage?.caretColumn.keep(measure) ?? measure()
+}
+
+/** Whether a key leads by a line up or down. */
+export const isLineKey = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
+  (key === EVENT_KEYS.ArrowUp || key === EVENT_KEYS.ArrowDown) && !ctrlKey && !altKey && !metaKey
+
+/**
+ * With Shift, moves the end of the selection to the next line, in whichever text that is; without, the caret, which leaves the
+ * selection there. The browser knows the lines, but not our column.
+ */
+export function moveSelectionByLine(event: KeyboardEvent, end: Place): void {
+  const selection = document.getSelection()
+  const x = keptColumn(end, seenCaret())
+  const [first, last = first] = focusRects()
+  if (!selection || !first || !last) return
+  event.preventDefault()
+  const isForward = event.key === EVENT_KEYS.ArrowDown
+  const isAtWrap = isBelow(last, first) && end.offset < end.block.text.length
+  const isLineEnd = isAtWrap && Math.abs(first.left - x) < Math.abs(last.left - x)
+  const line = isLineEnd ? first : last
+  // Where a line wraps, the browser may take the end of one for the start of the next, and the other way round.
+  if (isAtWrap) selection.modify('extend', isLineEnd ? 'backward' : 'forward', 'character')
+  selection.modify(event.shiftKey ? 'extend' : 'move', isForward ? 'forward' : 'backward', 'line')
+
+  const reached = selection.focusNode && resolveEndpoint(selection.focusNode, selection.focusOffset)
+  const places = focusRects()
+  const next = isForward
+    ? places.find((place) => isBelow(place, line))
+    : places.findLast((place) => isBelow(line, place))
+  // In the first and the last line of the document, the browser has gone on to its end.
+  if (!reached || !next) return
+  const { block } = reached
+  const { top } = block.domNode.getBoundingClientRect()
+  scrollToSee(block.domNode, next)
+  const y = middleOf(next) + block.domNode.getBoundingClientRect().top - top
+  const offset = offsetInColumn(block, x, y)
+  if (offset === null || offset === reached.offset) return
+  // Where a line begins with a picture, the nearest place may be the one that is left.
+  if (block === end.block && (isForward ? offset <= end.offset : offset >= end.offset)) return
+  const { startContainer, startOffset } = rangeAt(block, offset)
+  if (event.shiftKey) selection.extend(startContainer, startOffset)
+  else setCursorOnLine(block, offset, y)
 }
 
 /** Moves the caret to the next line of its text, as near to the column `x` as there is a place; false at the last line. */

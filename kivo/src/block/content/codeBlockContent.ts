@@ -2,7 +2,7 @@ import type { BlockCursor, Engine, SearchHighlight } from '../../engine'
 import { rangeOf } from '../../inline/formats/tokenRanges'
 import { keepSelection } from '../../inline/keepSelection'
 import { getNodeAndOffset, getTextContent, type PagePosition } from '../../inline/pagePosition'
-import { getCursorCoords } from '../../selection/cursorCoords'
+import { focusRects } from '../../selection/cursorCoords'
 import { showCaret } from '../../selection/showCaret'
 import type { BlockState } from '../../state/blockState'
 import { languageOfInfo } from '../../utils/highlight/languages'
@@ -162,6 +162,11 @@ export class CodeBlockContent extends Content {
     unwrapCode(this)
   }
 
+  protected override arrowHandler(event: KeyboardEvent): void {
+    super.arrowHandler(event)
+    if (event.defaultPrevented && this.getCursor()) this.showColumn()
+  }
+
   private beforeInput(event: InputEvent): void {
     this.typed = null
     const cursor = this.isComposed || event.defaultPrevented || !event.cancelable ? null : this.getCursor()
@@ -181,7 +186,7 @@ export class CodeBlockContent extends Content {
   /** Scrolls a long line sideways as far as it takes to see the caret. */
   private showColumn(): void {
     const scroller = this.domNode.parentElement
-    const caret = getCursorCoords()
+    const caret = focusRects().at(-1)
     if (!scroller || !caret || scroller.scrollWidth === scroller.clientWidth) return
     const { left, right } = scroller.getBoundingClientRect()
     const margin = 2 * caret.height

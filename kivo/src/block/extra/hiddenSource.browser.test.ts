@@ -92,7 +92,7 @@ test('a letter lands at the caret that came from a selected source', async () =>
 })
 
 test.each([
-  ['{Shift>}{ArrowDown}{/Shift}{ArrowUp}', 'abc|\n\n<p>\nd\n</p>\n\ne', 'abc\n\n<p>\nd\n|</p>\n\ne'],
+  ['{Shift>}{ArrowDown}{/Shift}{ArrowUp}', '|abc\n\n<p>\nd\n</p>\n\ne', 'abc\n\n<p>\nd\n|</p>\n\ne'],
   ['{Shift>}{ArrowUp}{/Shift}{ArrowDown}', 'a\n\n$$\nb\ncd\n$$\n\n|e', 'a\n\n$$\n|b\ncd\n$$\n\ne'],
 ])('%s leads from a selection beyond a hidden source into it, however fast', async (keys, before, after) => {
   const page = new TestPage(before)
