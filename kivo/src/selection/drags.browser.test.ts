@@ -1,5 +1,6 @@
 import '../assets/style.css'
 import { afterEach, expect, test } from 'vitest'
+import { textWithCaret } from '../testing/editor'
 import { click, dragSelection, frames, mouse, type Point, pointAt } from '../testing/mouse'
 import { TestPage } from '../testing/press'
 
@@ -25,6 +26,7 @@ function pointOf(place: Place): Point {
 }
 
 const TABLE = '| a   | b   |\n| --- | --- |\n| c   | d   |'
+const SPORTS = '| What        | Day |\n| ----------- | --- |\n| swim or run | Mon |'
 const FORMULA = '$$\nx\n$$'
 const NOTICE = '<div align="center">A centred <b>notice</b></div>'
 
@@ -38,6 +40,13 @@ test.each<[string, Place, Place, string]>([
   ['one two\n\n[^a]: six', ['two', 0], ['two', 3, 20], 'one q¦\n\n[^a]: six'],
   [`one two\n\n${TABLE}`, ['two', 0], ['two', 3, 18], `one q¦\n\n${TABLE}`],
   [`one two\n\n${TABLE}`, ['two', 0], ['two', 3, 24, 300], `one q¦\n\n${TABLE}`],
+  // The space in a cell.
+  [
+    `${SPORTS}\n\nsix ten`,
+    ['or', 1, 17],
+    ['ten', 0],
+    '| What        | Day |\n| ----------- | --- |\n| swim oq¦ten |     |',
+  ],
   // What is drawn.
   [`one two\n\n${FORMULA}\n\nsix ten`, ['two', 0], '.pk-math-preview', `one q¦\n\n${FORMULA}\n\nsix ten`],
   [`one two\n\n${FORMULA}\n\nsix ten`, ['ten', 0], '.pk-math-preview', `one two\n\n${FORMULA}\n\nq¦ten`],
@@ -107,4 +116,15 @@ test('so does a drag in a document that reads from the right', async () => {
   await frames()
   await page.press('"q"')
   expect(page.shown).toBe('above\n\nאב q¦\n\nהו')
+})
+
+test.each([
+  ['one http://a.bc/def', 'def', 'one| http://a.bc/d|ef'],
+  ['one <mail@a.bc>', 'mail', 'one| <m|ail@a.bc>'],
+  ['one <a href="http://a.bc">six</a>', 'six', 'one| <a href="http://a.bc">s|ix</a>'],
+])('in %j, Shift and a click select into an address', async (markdown, word, selected) => {
+  await open(markdown)
+  await withShift(pointOf(['one', 3]), pointOf([word, 1]))
+  await frames()
+  expect(textWithCaret(page.kivo)).toBe(selected)
 })

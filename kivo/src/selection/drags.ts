@@ -14,6 +14,9 @@ export const LEAST_DRAG = 4
 /** What is drawn in the place of a source. */
 const DRAWING = '[contenteditable="false"]'
 
+/** With Shift, the browser extends no selection to these. */
+const UNEXTENDED = 'a, img'
+
 /** A press of the button, until it is up again. */
 interface Press {
   readonly x: number
@@ -25,6 +28,8 @@ interface Press {
   /** Whether the selection begins with a letter, not with a word or a line. */
   readonly isExact: boolean
   isDragged: boolean
+  /** Whether something has been selected from there. */
+  hasSelected: boolean
 }
 
 /**
@@ -46,11 +51,13 @@ export function keepDragsInText(kivo: Engine, text: TextSelection): void {
     if (!from || !kivo.isBlockInDocument(from.block) || press.drawing?.contains(target)) return
     // The browser keeps a selection that begins in a drawing within it.
     const isDrawn = press.drawing !== null || target?.closest(DRAWING)
-    const inText = isDrawn ? placeAtPoint(document, x, y) : text.end
+    const inText = press.isExact || isDrawn ? placeAtPoint(document, x, y) : text.end
     const to = findContentDOM(target) ? inText : placeBetween(kivo, from, x, y)
     const start = to && besideDrawing(from, to, press.drawing !== null)
     const end = start && besideDrawing(to, start)
-    if (end) text.extend(start, end)
+    if (!end) return
+    text.extend(start, end)
+    press.hasSelected = true
   }
 
   eventCenter.attachDOMEvent(domNode, 'mousedown', (event: MouseEvent) => {
@@ -63,7 +70,8 @@ export function keepDragsInText(kivo: Engine, text: TextSelection): void {
       ? placeAtPoint(document, x, y)
       : drawing && placeInText(nearestText(domNode, x, y), x, y)
     const start = shiftKey ? text.start : drawn
-    press = { x, y, drawing, start, isExact: detail <= 1, isDragged: shiftKey }
+    if (shiftKey && target.closest(UNEXTENDED)) event.preventDefault()
+    press = { x, y, drawing, start, isExact: detail <= 1, isDragged: shiftKey, hasSelected: false }
     pointer = { x, y }
   })
   eventCenter.attachDOMEvent(
@@ -81,6 +89,10 @@ export function keepDragsInText(kivo: Engine, text: TextSelection): void {
     true,
   )
   eventCenter.attachDOMEvent(document, 'selectionchange', extend)
+  // Beside the texts, the browser takes a press for one on what has been selected since, and would drag that away.
+  eventCenter.attachDOMEvent(domNode, 'dragstart', (event: DragEvent) => {
+    if (press?.hasSelected) event.preventDefault()
+  })
   eventCenter.attachDOMEvent(
     document,
     'mouseup',

@@ -110,6 +110,40 @@ test('a double click on a formula selects its source', async () => {
   expect(textWithCaret(page.kivo)).toBe('a **b** $|x + y|$ c')
 })
 
+/** In the middle of a letter that is drawn. */
+function onDrawn(word: string, letter: number): Point {
+  const previews = document.createTreeWalker(page.kivo.domNode, NodeFilter.SHOW_TEXT)
+  for (let text = previews.nextNode(); text; text = previews.nextNode()) {
+    const start = text.parentElement?.closest('.pk-html-preview') ? (text.nodeValue ?? '').indexOf(word) : -1
+    if (start < 0) continue
+    const range = document.createRange()
+    range.setStart(text, start + letter)
+    range.setEnd(text, start + letter + 1)
+    const { left, top, width, height } = range.getBoundingClientRect()
+    return [left + width * 0.7, top + height / 2]
+  }
+  throw new Error(`Nowhere is drawn ${word}`)
+}
+
+const NOTICE = '<p align="center"><b>Decision on Monday</b></p>'
+
+test.each([
+  [2, NOTICE, 'Monday', '<p align="center"><b>Decision on |Monday|</b></p>'],
+  [2, NOTICE, 'Decision', '<p align="center"><b>|Decision| on Monday</b></p>'],
+  [3, NOTICE, 'Monday', `|${NOTICE}|`],
+  [3, '<div>\n  one day\n</div>', 'day', '<div>\n|  one day|\n</div>'],
+])('%i clicks on what %j shows select in its source', async (count, markdown, word, selected) => {
+  for (const letter of [0, word.length - 1]) {
+    await open(`a|\n\n${markdown}\n\nlater text`)
+    await expect.poll(() => page.kivo.domNode.querySelector('.pk-html-preview')?.textContent).toContain(word)
+    const point = onDrawn(word, letter)
+    await clicks(count, point)
+    await release(point)
+    expect(textWithCaret(page.kivo)).toBe(selected)
+    page.close()
+  }
+})
+
 test('a double click above a heading selects none of its marks', async () => {
   await open('a|\n\n## Title')
   const [x, y] = pointAt(page.kivo, 'Title', 1)

@@ -2,10 +2,13 @@ import type { Content } from '../block/base/content'
 import { CLASS_NAMES } from '../config/classNames'
 import type { BlockCursor, Engine } from '../engine'
 import { findContentDOM, getNodeAndOffset } from '../inline/pagePosition'
+import { lineBounds } from '../utils/range'
 import { commonStart } from '../utils/textDiff'
+import { segmentAt } from '../utils/words'
 import { lineAtPoint, placeAtPoint, type TextSpan, wordAt, wordAtPoint } from './dom'
 import { LEAST_DRAG } from './drags'
 import { wordBesideMarks } from './hiddenMarks'
+import { isBehindPreview } from './passSources'
 import { comparePaths } from './state'
 
 /** One click selects these as a whole. */
@@ -18,6 +21,8 @@ interface Aim {
   /** What the block of both held. */
   readonly text: string
   readonly isWhole: boolean
+  /** The block, if it was aimed at what that shows instead of its source. */
+  readonly drawn: Element | null
   readonly caretBlock: Content | null
   readonly cursor: BlockCursor | null
 }
@@ -35,13 +40,16 @@ export function keepAimOfClicks(kivo: Engine): void {
   const takeAim = ({ detail, target, clientX: x, clientY: y }: MouseEvent): void => {
     if (detail > 1) return
     const caretBlock = kivo.editor.activeContentBlock
-    const word = target instanceof Node && findContentDOM(target) ? wordAtPoint(document, x, y) : null
+    const element = target instanceof Element ? target : null
+    const isInText = findContentDOM(element) !== null
+    const word = isInText ? wordAtPoint(document, x, y) : null
     const line = lineAtPoint(document, x, y)
     aim = {
       word: word && wordBesideMarks(word),
       line,
       text: line?.block.text ?? '',
-      isWhole: target instanceof Element && target.closest(WHOLES) !== null,
+      isWhole: Boolean(element?.closest(WHOLES)),
+      drawn: isInText ? null : (element?.closest('figure') ?? null),
       caretBlock,
       cursor: caretBlock?.getCursor() ?? null,
     }
@@ -51,7 +59,8 @@ export function keepAimOfClicks(kivo: Engine): void {
     const { button, detail, shiftKey, clientX: x, clientY: y } = event
     drag = null
     if (!aim || detail < 2 || button !== 0 || shiftKey || kivo.isReadOnly || event.defaultPrevented) return
-    const { word, line, isWhole } = withTextNow(aim)
+    const aimNow = inSource(kivo, aim) ?? withTextNow(aim)
+    const { word, line, isWhole } = aimNow
     if (isWhole) {
       event.preventDefault()
     } else if (detail > 2 && line) {
@@ -59,7 +68,7 @@ export function keepAimOfClicks(kivo: Engine): void {
       line.block.setCursor(line.start, line.end)
     } else if (detail === 2 && word && !isFoundByBrowser(word, x, y)) {
       event.preventDefault()
-      showAsBefore(kivo, aim)
+      showAsBefore(kivo, aimNow)
       selectWords(word, word)
       drag = { word, x, y }
     }
@@ -76,6 +85,27 @@ export function keepAimOfClicks(kivo: Engine): void {
   eventCenter.attachDOMEvent(document, 'mousedown', takeAim, true)
   eventCenter.attachDOMEvent(domNode, 'mousedown', press)
   eventCenter.attachDOMEvent(document, 'mousemove', move)
+}
+
+/** The first click on a drawing has opened its source, with the caret where that says what was clicked. */
+function inSource(kivo: Engine, aim: Aim): Aim | null {
+  const { block, offset } = kivo.editor.selection.getTextSelection()?.anchor ?? {}
+  if (!block || offset === undefined || !isBehindPreview(block) || !aim.drawn?.contains(block.domNode))
+    return null
+  const [start, end] = lineBounds(block.text, offset)
+  return {
+    ...aim,
+    word: wordBeside(block, offset),
+    line: { block, start, end },
+    caretBlock: block,
+    cursor: block.getCursor(),
+  }
+}
+
+/** The word that an offset touches, at its start or its end. */
+function wordBeside(block: Content, offset: number): TextSpan {
+  const isWord = (at: number): boolean => segmentAt(block.text, at)?.isWordLike === true
+  return wordAt(block, !isWord(offset) && isWord(offset - 1) ? offset - 1 : offset)
 }
 
 /** The aim in the text that the first click has left: marks that nobody typed go with the caret, and join what they parted. */

@@ -99,10 +99,10 @@ export abstract class Preview extends TreeNode {
     this.growth.observe(this.domNode)
   }
 
-  /** In an editable document a click opens the source. One with Shift selects up to here. */
+  /** In an editable document a click opens the source. One with Shift selects up to here, and a second one a word. */
   protected click(event: MouseEvent): void {
     const content = this.parent instanceof Block ? this.parent.content : null
-    if (this.kivo.isReadOnly || !content || event.shiftKey) return
+    if (this.kivo.isReadOnly || !content || event.shiftKey || event.detail > 1) return
     event.preventDefault()
     const offset = this.sourceOffsetAt(event)
     content.setCursor(offset, offset)
