@@ -52,7 +52,10 @@ type WritingResult =
   /** No new file can take the old one's place, and `mayOverwrite` was not set. */
   | { readonly status: 'needs-overwrite'; readonly known: string | null }
 
-/** Two windows that save to one file do it one after the other, so that the second notices the first. */
+/**
+ * Two windows that save to one file do it one after the other, so that the second notices the first. Whoever has mounted a disk
+ * anew, since it had fallen silent, does not wait for what was to be written then.
+ */
 const writings = new Map<string, SerialQueue>()
 
 export async function readDocument(
@@ -73,8 +76,10 @@ export async function readDocument(
 /** Puts the text of a document on disk, and replaces nothing that the text does not come from. */
 export async function writeDocument(writing: DocumentWriting): Promise<WritingResult> {
   const { key } = await locate(writing.path)
-  const queue = writings.get(key) ?? new SerialQueue()
-  writings.set(key, queue)
+  const disk = await stat(dirname(writing.path)).catch(() => null)
+  const place = `${disk?.dev} ${key}`
+  const queue = writings.get(place) ?? new SerialQueue()
+  writings.set(place, queue)
   return queue.run(() => write(writing))
 }
 
