@@ -153,6 +153,20 @@ test.each([
   page.close()
 })
 
+test.each(['### c', '> c', '- c', '```\nc\n```', '| c   |\n| --- |', 'c'])(
+  'a paragraph takes the place of the one above %j, and of nothing below',
+  async (below) => {
+    const page = new TestPage(`¦a\n\nb\n\n${below}`)
+    await page.press('Shift+ArrowDown')
+    const text = take('copy')
+    await page.press('Home Shift+ArrowDown')
+    offer({ text })
+    expect(page.kivo.getMarkdown().trimEnd()).toBe(`a\n\na\n\n${below}`)
+    page.expectAllCanBeUndone()
+    page.close()
+  },
+)
+
 test.each([
   '_under_ a_b_c 2 * 3 **stars** ~~gone~~ ==seen== $x$ ***all***',
   '`code` [a](b) ![c](d) <b>e</b> &amp; :smile: \\*f\\ http://g.hi j',

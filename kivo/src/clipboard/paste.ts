@@ -13,7 +13,7 @@ import type { Engine, Path } from '../engine'
 import { besideFormats, formatsAround } from '../inline/formats/cutFormats'
 import { joinTexts } from '../inline/formats/joinTexts'
 import { showCaret } from '../selection/showCaret'
-import { comparePaths, contentPath, inOrder } from '../selection/state'
+import { comparePaths, contentPath, createTextSelectionState, inOrder } from '../selection/state'
 import { type BlockState, childrenOf, isAnyListState } from '../state/blockState'
 import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import { applyEdit } from './applyEdit'
@@ -52,6 +52,7 @@ export function pasteText(kivo: Engine, data: PasteData): void {
   // Between marks that its author has still to close, a line goes on as if it were typed.
   const isTyped = isPlainLine && content !== null && closersIn(content).length > 0
   const put = () => {
+    leaveNextBlock(kivo)
     const heading = headingAtCaret(kivo)
     const place = makeRoom(kivo)
     if (!place) return null
@@ -96,6 +97,23 @@ export function textForPaste({ editor: { selection } }: Engine): Content | null 
     selection.tableContext?.anchorCell.firstChild ??
     (ends && inOrder(ends)[0].block)
   )
+}
+
+/**
+ * Whole paragraphs are selected up to the start of the block below them. What is pasted takes their place, and that block is none
+ * of it.
+ */
+function leaveNextBlock({ editor: { selection } }: Engine): void {
+  const ends = selection.getTextSelection()
+  if (!ends || ends.isSelectionInSameBlock) return
+  const [start, end] = inOrder(ends)
+  const isWhole = start.offset === 0 && end.offset <= end.block.firstPlace
+  const { outMostBlock: next } = end.block
+  if (!isWhole || start.block.parent?.blockName !== 'paragraph' || start.block.outMostBlock === next) return
+  let above: Content | null = end.block
+  while (above?.outMostBlock === next) above = above.previousContentInContext()
+  if (above)
+    selection.setSelection(createTextSelectionState(start, { block: above, offset: above.text.length }))
 }
 
 /** Cuts what is selected beyond one text. */
