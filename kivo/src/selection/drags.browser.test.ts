@@ -98,6 +98,26 @@ test.each([
   }
 })
 
+test.each([
+  ['a slip below the line', 2, ['two', 1], ['two', 1, 2, 14], 'one q¦ six\n\n- ten\n- red fox'],
+  ['a slip below the line', 3, ['two', 1], ['two', 1, 2, 14], 'q¦\n\n- ten\n- red fox'],
+  ['the next block', 2, ['two', 1], ['red', 1], 'one q¦ fox'],
+  ['the block above', 2, ['red', 1], ['two', 1], 'one q¦ fox'],
+  ['the next block', 3, ['two', 1], ['red', 1], 'q¦'],
+] as const)('a drag to %s goes on as %i clicks have begun', async (_, clicks, from, to, after) => {
+  await open('one two six\n\n- ten\n- red fox')
+  const point = pointOf([...from])
+  for (let clickCount = 1; clickCount <= clicks; clickCount++) {
+    await mouse('mousePressed', ...point, { clickCount })
+    if (clickCount < clicks) await mouse('mouseReleased', ...point, { clickCount })
+  }
+  await mouse('mouseMoved', ...pointOf([...to]))
+  await mouse('mouseReleased', ...pointOf([...to]), { clickCount: clicks })
+  await frames()
+  await page.press('"q"')
+  expect(page.shown).toBe(`above\n\n${after}`)
+})
+
 test('so does a drag below a folded heading', async () => {
   await open('# one two\n\nsix\n\n# ten')
   await click(pointOf('.pk-fold-toggle'))

@@ -2,8 +2,9 @@ import type { Content } from '../block/base/content'
 import type { Engine, SelectionEndpoint } from '../engine'
 import { findContentDOM } from '../inline/pagePosition'
 import { getBlock } from '../page/getBlock'
+import { lineBounds } from '../utils/range'
 import { hiddenSourceAround, isOnScrollBar, nearestText, placeInText } from './besideText'
-import { placeAtPoint } from './dom'
+import { placeAtPoint, wordAt } from './dom'
 import { isBehindPreview, textBeside } from './passSources'
 import { comparePaths, contentPath } from './state'
 import type { TextSelection } from './textSelection'
@@ -25,8 +26,10 @@ interface Press {
   readonly drawing: Element | null
   /** Where the selection begins; null where the browser knows it, as with words. */
   start: SelectionEndpoint | null
-  /** Whether the selection begins with a letter, not with a word or a line. */
-  readonly isExact: boolean
+  /** A second click selects by words, a third one by lines. */
+  readonly clicks: number
+  /** The word or the line that such a click has selected. */
+  unit: readonly [start: SelectionEndpoint, end: SelectionEndpoint] | null
   isDragged: boolean
   /** Whether something has been selected from there. */
   hasSelected: boolean
@@ -45,16 +48,15 @@ export function keepDragsInText(kivo: Engine, text: TextSelection): void {
   const extend = (): void => {
     const { image, tableContext } = kivo.editor.selection
     if (!press?.isDragged || !document.getSelection()?.focusNode || image || tableContext) return
-    const from = press.start ?? text.start
     const { x, y } = pointer
     const target = document.elementFromPoint(x, y)
+    const { unit, clicks } = press
+    const from = unit?.[0] ?? press.start ?? text.start
     if (!from || !kivo.isBlockInDocument(from.block) || press.drawing?.contains(target)) return
-    // The browser keeps a selection that begins in a drawing within it.
-    const isDrawn = press.drawing !== null || target?.closest(DRAWING)
-    const inText = press.isExact || isDrawn ? placeAtPoint(document, x, y) : text.end
-    const to = findContentDOM(target) ? inText : placeBetween(kivo, from, x, y)
-    const start = to && besideDrawing(from, to, press.drawing !== null)
-    const end = start && besideDrawing(to, start)
+    const to = findContentDOM(target) ? placeAtPoint(document, x, y) : placeBetween(kivo, from, x, y)
+    const [first, last] = to && unit ? byUnits(unit, to, clicks) : [from, to]
+    const start = last && besideDrawing(first, last, press.drawing !== null)
+    const end = start && besideDrawing(last, start)
     if (!end) return
     text.extend(start, end)
     press.hasSelected = true
@@ -71,7 +73,7 @@ export function keepDragsInText(kivo: Engine, text: TextSelection): void {
       : drawing && placeInText(nearestText(domNode, x, y), x, y)
     const start = shiftKey ? text.start : drawn
     if (shiftKey && target.closest(UNEXTENDED)) event.preventDefault()
-    press = { x, y, drawing, start, isExact: detail <= 1, isDragged: shiftKey, hasSelected: false }
+    press = { x, y, drawing, start, clicks: detail, unit: null, isDragged: shiftKey, hasSelected: false }
     pointer = { x, y }
   })
   eventCenter.attachDOMEvent(
@@ -80,8 +82,9 @@ export function keepDragsInText(kivo: Engine, text: TextSelection): void {
     ({ buttons, clientX: x, clientY: y }) => {
       if (buttons === 0) press = null
       if (!press) return
-      // By now the press has put the caret there.
-      if (press.isExact && text.isCaret) press.start ??= text.start
+      // By now the press has put the caret there, or selected something.
+      if (press.clicks > 1 && !text.isCaret) press.unit ??= text.ends
+      else if (text.isCaret) press.start ??= text.start
       press.isDragged ||= Math.hypot(x - press.x, y - press.y) >= LEAST_DRAG
       pointer = { x, y }
       extend()
@@ -118,6 +121,26 @@ function placeBetween(kivo: Engine, from: SelectionEndpoint, x: number, y: numbe
     return source ? edgeOf(text, isForward && height > bottom) : placeInText(text.domNode, x, height)
   }
   return null
+}
+
+/** The ends of a selection that goes on from a word or a line to the one at another place. */
+function byUnits(
+  [start, end]: NonNullable<Press['unit']>,
+  to: SelectionEndpoint,
+  clicks: number,
+): readonly [SelectionEndpoint, SelectionEndpoint] {
+  const { block, offset } = to
+  const order = comparePaths(to.path, start.path)
+  const isBackward = order < 0 || (order === 0 && offset < start.offset)
+  if (order === 0 && !isBackward && offset <= end.offset) return [start, end]
+  const [first, last] = clicks > 2 ? lineBounds(block.text, offset) : wordBounds(block, offset, isBackward)
+  return isBackward ? [end, { ...to, offset: first }] : [start, { ...to, offset: last }]
+}
+
+/** The word that a selection has reached. */
+function wordBounds(block: Content, offset: number, isBackward: boolean): readonly [number, number] {
+  const { start, end } = wordAt(block, isBackward ? offset : Math.max(0, offset - 1))
+  return [start, offset > 0 ? end : 0]
 }
 
 const edgeOf = (block: Content, isEnd: boolean): SelectionEndpoint => ({

@@ -6,10 +6,8 @@ import { lineBounds } from '../utils/range'
 import { commonStart } from '../utils/textDiff'
 import { segmentAt } from '../utils/words'
 import { lineAtPoint, placeAtPoint, type TextSpan, wordAt, wordAtPoint } from './dom'
-import { LEAST_DRAG } from './drags'
 import { wordBesideMarks } from './hiddenMarks'
 import { isBehindPreview } from './passSources'
-import { comparePaths } from './state'
 
 /** One click selects these as a whole. */
 const WHOLES = `.${CLASS_NAMES.PK_MATH_RENDER}, .${CLASS_NAMES.PK_RUBY_RENDER}, .${CLASS_NAMES.PK_INLINE_IMAGE}`
@@ -34,8 +32,6 @@ interface Aim {
 export function keepAimOfClicks(kivo: Engine): void {
   const { eventCenter, domNode } = kivo
   let aim: Aim | null = null
-  /** A drag by words that the browser does not know of. */
-  let drag: { readonly word: TextSpan; readonly x: number; readonly y: number } | null = null
 
   const takeAim = ({ detail, target, clientX: x, clientY: y }: MouseEvent): void => {
     if (detail > 1) return
@@ -57,7 +53,6 @@ export function keepAimOfClicks(kivo: Engine): void {
 
   const press = (event: MouseEvent): void => {
     const { button, detail, shiftKey, clientX: x, clientY: y } = event
-    drag = null
     if (!aim || detail < 2 || button !== 0 || shiftKey || kivo.isReadOnly || event.defaultPrevented) return
     const aimNow = inSource(kivo, aim) ?? withTextNow(aim)
     const { word, line, isWhole } = aimNow
@@ -69,22 +64,13 @@ export function keepAimOfClicks(kivo: Engine): void {
     } else if (detail === 2 && word && !isFoundByBrowser(word, x, y)) {
       event.preventDefault()
       showAsBefore(kivo, aimNow)
-      selectWords(word, word)
-      drag = { word, x, y }
+      selectWord(word)
     }
-  }
-
-  const move = ({ buttons, clientX: x, clientY: y }: MouseEvent): void => {
-    if (buttons === 0) drag = null
-    if (!drag || kivo.editor.selection.tableContext || Math.hypot(x - drag.x, y - drag.y) < LEAST_DRAG) return
-    const word = wordAtPoint(document, x, y)
-    if (word && kivo.isBlockInDocument(word.block)) selectWords(drag.word, word)
   }
 
   // Selected text keeps a press to itself.
   eventCenter.attachDOMEvent(document, 'mousedown', takeAim, true)
   eventCenter.attachDOMEvent(domNode, 'mousedown', press)
-  eventCenter.attachDOMEvent(document, 'mousemove', move)
 }
 
 /** The first click on a drawing has opened its source, with the caret where that says what was clicked. */
@@ -138,10 +124,7 @@ function showAsBefore(kivo: Engine, { caretBlock, cursor }: Aim): void {
   if (block) block.scrollPage?.showForCaretIn(block)
 }
 
-/** Selects from one word to another, whichever comes first. */
-function selectWords(from: TextSpan, to: TextSpan): void {
-  const isBackward = (comparePaths(to.block.path, from.block.path) || to.start - from.start) < 0
-  const anchor = getNodeAndOffset(from.block.domNode, isBackward ? from.end : from.start)
-  const focus = getNodeAndOffset(to.block.domNode, isBackward ? to.start : to.end)
+function selectWord({ block: { domNode }, start, end }: TextSpan): void {
+  const [anchor, focus] = [getNodeAndOffset(domNode, start), getNodeAndOffset(domNode, end)]
   document.getSelection()?.setBaseAndExtent(anchor.node, anchor.offset, focus.node, focus.offset)
 }

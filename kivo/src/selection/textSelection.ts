@@ -18,7 +18,7 @@ import {
 } from './farEnds'
 import { isBehindPreview } from './passSources'
 import { relate } from './resolved'
-import { contentPath } from './state'
+import { contentPath, inOrder } from './state'
 
 const NONE: StandIns = { anchor: null, focus: null }
 const HOLDS_START = 'pk-holds-start'
@@ -86,6 +86,12 @@ export class TextSelection {
     const { to } = pageEnds() ?? {}
     const { focus } = this.farEnds
     return focus ? farEnd(focus) : to ? resolveEndpoint(to.node, to.offset) : null
+  }
+
+  /** Both, in the order of the document. */
+  get ends(): [SelectionEndpoint, SelectionEndpoint] | null {
+    const selected = this.read()
+    return selected && inOrder(selected)
   }
 
   /** What the browser selects now. */
