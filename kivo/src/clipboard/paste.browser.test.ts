@@ -26,6 +26,12 @@ describe('pasted text', () => {
     ['words between dashes into an item', '- x - ', '- a |b', '- a - x - |b'],
     ['a date before the text of an item', '12. x ', '- a\n- |b', '- a\n- 12\\. x |b'],
     ['a heading into a line', '# x', 'a |b', 'a x|b'],
+    [
+      'a line out of code into a line',
+      { html: '<span style="white-space: pre;">npm run go\n</span><br>', text: 'npm run go\n' },
+      'a |b',
+      'a `npm run go`|b',
+    ],
     ['a tab into a line', '\tbb', 'a|', 'a\tbb|'],
     ['a line with its end', 'two\n', 'one\n|three', 'one\ntwo\n|three'],
     ['a line with its start', '\ntwo', 'one|', 'one\ntwo|'],
@@ -140,6 +146,7 @@ describe('before the title of a heading', () => {
 test.each([
   ['# a\n\nb\n\n## c|\n\nd', 'Home Shift+ArrowDown Shift+ArrowDown', '## c\n\nd|\n\n# a\n\nb'],
   ['a\n\nb|', 'Enter ArrowUp Home Shift+ArrowDown', 'b\n\n|a'],
+  ['a\n\nb|', 'Shift+Home Shift+ArrowLeft', 'b\n\n|a'],
   ['## a\n\nb|\n\nc', 'Home Shift+ArrowDown', 'b\n\n## |a\n\nc'],
   ['# a\n\n1. b|\n2. c', 'Home Shift+ArrowDown', '1. b\n\n# |a\n\n1. c'],
 ])('lines that are cut in %j come whole to another place', async (before, keys, after) => {

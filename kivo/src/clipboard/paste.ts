@@ -252,7 +252,7 @@ function optionsAt({ options }: Engine, at: Position, offset: number): KivoOptio
 
 /** The elements that browsers copy along with a word or a line in them. */
 const COPIED_ALONG: Partial<Record<BlockState['name'], RegExp>> = {
-  'code-block': /<pre\b/i,
+  'code-block': /<pre\b|white-space: pre;/i,
   'block-quote': /<blockquote\b/i,
   'bullet-list': /<li\b/i,
   'order-list': /<li\b/i,

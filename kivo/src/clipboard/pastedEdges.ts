@@ -43,7 +43,8 @@ export function withEdges(
     if (!isInLine) return withoutLineEnd(blocks)
     return tail && beginsLine && lineFeeds(after) > 0 ? [...withoutLineEnd(blocks), paragraph()] : blocks
   }
-  if (tail && lineFeeds(after) > 1) return [...blocks, paragraph()]
+  // A paragraph that came with the break above it has that below, where it is put in front of another one.
+  if (tail && Math.max(lineFeeds(after), head ? 0 : lineFeeds(before)) > 1) return [...blocks, paragraph()]
   // Copied blocks always end with a line feed, which is dropped; after a single paragraph it was selected.
   const end = tail && blocks.length === 1 ? after : after.replace(/(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/, '')
   const text = last.text.trimEnd() + end
