@@ -5,6 +5,22 @@ import { normalizePastedHtml } from './pastedHtml'
 const toMarkdown = (html: string, text = ''): string =>
   new HtmlToMarkdown().generate(normalizePastedHtml(html, text))
 
+test.each([
+  ['<span>02.01.</span><span>Baker</span><b>x</b>', '02.01.\nBakerx', '02.01. Baker**x**'],
+  [
+    '<p>One.</p><details><summary>Two</summary></details><p>three</p><br class="Apple-interchange-newline">',
+    'One.\n',
+    'One.',
+  ],
+  [
+    '<span>ripe </span><img alt="😀" src="http://a.b/c.svg"><span> come</span>',
+    'ripe 😀 come',
+    'ripe 😀 come',
+  ],
+])('of %j, what the page shows of the selection is pasted', (html, text, markdown) => {
+  expect(toMarkdown(html, text).trim()).toBe(markdown)
+})
+
 describe('what other programs put on the clipboard', () => {
   test.each([
     [

@@ -6,10 +6,14 @@ import { restoreCode } from './pastedCode'
 import { restoreFormulas } from './pastedFormulas'
 import { restoreBlocks, restoreGaps, restoreLineBreaks } from './pastedLineBreaks'
 import { restoreLists } from './pastedLists'
+import { followText } from './pastedSelection'
 import { straightenTables } from './pastedTables'
 import { BLOCKS } from './pastedWhiteSpace'
 
 const INVISIBLE = 'style, script, noscript, title, template, meta, link, colgroup'
+
+/** Many pages draw these as pictures. */
+const SMILEY = /^\p{Extended_Pictographic}(?:\p{Emoji}|\u200d|\ufe0f)*$/u
 
 /** Markdown repeats the marks of a list or quote on every line in it. */
 const MOST_LEVELS = 30
@@ -37,6 +41,8 @@ export function normalizePastedHtml(html: string, text: string): HTMLElement {
   const body = sanitizer.sanitize(page.body, { ...PREVIEW_SANITIZE_CONFIG, RETURN_DOM: true })
   if (!(body instanceof HTMLElement)) return parseHtml('').body
 
+  for (const image of body.querySelectorAll('img')) if (SMILEY.test(image.alt)) image.replaceWith(image.alt)
+  if (text) followText(body, text, html.includes('Apple-interchange-newline'))
   restoreCode(body, text)
   restoreGaps(body)
   restoreLineBreaks(body, text)
