@@ -283,6 +283,8 @@ describe('find in folders', () => {
     await page.locator('.side-bar').getByRole('button', { name: 'Search' }).click()
     await find('zebra')
     await status().toBe('2 matches in 2 files')
+    // The search is from before this.
+    write('book.md', `News.\n\n${book}`)
     for (const view of ['rendered', 'source']) {
       await showsMatch('book.md', 'zebra')
       await page.keyboard.press('Control+Home')

@@ -1,3 +1,4 @@
+import type { SearchMatch } from '../filesystem/search'
 import type { Preferences } from '../preferences/schema'
 import type { TextEdit } from '../textEdits'
 import type { ProjectRootsSnapshot } from '../types/projectRoots'
@@ -7,7 +8,6 @@ import type {
   DocumentViewState,
   ProjectViewState,
   SaveFormat,
-  SourceSelection,
   WindowLayout,
   WindowSnapshot,
 } from './records'
@@ -105,8 +105,8 @@ export interface OpenFileOptions {
   readonly preview?: boolean
   readonly requestId?: number
   readonly anchor?: string
-  /** The range of the Markdown to select and show. */
-  readonly cursor?: SourceSelection
+  /** What to select and show, wherever it is in the text by now. */
+  readonly match?: SearchMatch
 }
 
 export interface DocumentOpenedPayload {

@@ -152,8 +152,17 @@ test.each(['rendered', 'source'])(
     const { currentFile } = area.store
     for (const key of ['{Shift}', 'x']) {
       result.focus()
-      const range = { anchor: { line: 0, ch: 4 }, focus: { line: 0, ch: 7 } }
-      await area.store.SHOW_RANGE(currentFile ?? expect.unreachable(), range)
+      await area.store.SHOW_MATCH(currentFile ?? expect.unreachable(), {
+        matchText: 'two',
+        lineText: 'one two',
+        lineTextStart: 0,
+        range: [
+          [0, 4],
+          [0, 7],
+        ],
+        leadingContextLines: [],
+        trailingContextLines: [],
+      })
       await type(key)
     }
     result.remove()

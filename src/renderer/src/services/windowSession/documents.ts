@@ -83,11 +83,11 @@ export class SessionDocuments {
     if (nextDocumentId) this.#editor.EXCHANGE_TABS_BY_ID({ fromId: tab.id, toId: nextDocumentId })
     this.end(replacedDocumentIds)
     if (isRenaming) this.#editor.DISCARD_OPEN_INTENT(pathname)
-    else if (pathname) this.#editor.focusAfterOpening(pathname, selected && !options?.cursor)
+    else if (pathname) this.#editor.focusAfterOpening(pathname, selected && !options?.match)
     // A new document is there to be written in, whatever had the keys before.
     else if (selected) emitter.emit('editor-focus')
     if (options?.anchor) emitter.emit('scroll-to-anchor', options.anchor)
-    if (options?.cursor && selected && !isRenaming) void this.#editor.SHOW_RANGE(tab, options.cursor)
+    if (options?.match && selected && !isRenaming) void this.#editor.SHOW_MATCH(tab, options.match)
     this.checkpoints.schedule()
   }
 

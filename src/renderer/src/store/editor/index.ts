@@ -39,7 +39,7 @@ export const useEditorStore = defineStore('editor', () => {
   /** The main process was asked for a file that is a tab already. */
   function SWITCH_TAB_BY_FILEPATH(
     pathname: string,
-    { readOnly = false, anchor, requestId, cursor }: OpenFileOptions = {},
+    { readOnly = false, anchor, requestId, match }: OpenFileOptions = {},
   ): void {
     const tab = tabs.tabs.value.find((open) => open.pathname === pathname)
     if (requestId !== undefined) sideBarOpens.SETTLE_SIDEBAR_OPEN()
@@ -47,10 +47,10 @@ export const useEditorStore = defineStore('editor', () => {
       log.warn('Cannot find tab with pathname:', pathname)
       return
     }
-    if (cursor) void sideBarOpens.SHOW_RANGE(tab, cursor)
+    if (match) void sideBarOpens.SHOW_MATCH(tab, match)
     else tabs.UPDATE_CURRENT_FILE(tab)
     if (readOnly) void readingMode.SET_READ_ONLY(tab.id, true)
-    focusAfterOpening(pathname, !cursor)
+    focusAfterOpening(pathname, !match)
     if (anchor) emitter.emit('scroll-to-anchor', anchor)
   }
 

@@ -1,7 +1,8 @@
 import { nextTick } from 'vue'
-import type { SourceSelection } from '#common/applicationState/records'
+import type { SearchMatch } from '#common/filesystem/search'
 import { emitter } from '../../bus'
 import { send } from '../../messages'
+import { rangeInText } from '../../util/searchMatch'
 import type { IFileState } from './documentState'
 import type { Tabs } from './tabs'
 
@@ -17,7 +18,7 @@ const isSamePath = (a: string, b: string) => fileUtils.isSamePathSync(a, b)
  * Files that the side bar opens. Of several single clicks the last one counts; a double click makes a lasting tab and
  * goes on in the editor.
  */
-export function createSideBarOpens({ tabs, UPDATE_CURRENT_FILE }: Tabs) {
+export function createSideBarOpens({ tabs, UPDATE_CURRENT_FILE, flushActiveEditor }: Tabs) {
   const intents = new Map<string, OpenIntent>()
   let requestCount = 0
   let latest: { readonly id: number; readonly pathname: string } | null = null
@@ -98,8 +99,10 @@ export function createSideBarOpens({ tabs, UPDATE_CURRENT_FILE }: Tabs) {
       abandonSideBarOpen()
     },
 
-    /** Shows a tab with a range of its Markdown selected, whichever view is on. */
-    async SHOW_RANGE(tab: IFileState, range: SourceSelection) {
+    /** Shows a tab with a match of the search in folders selected, whichever view is on. */
+    async SHOW_MATCH(tab: IFileState, match: SearchMatch) {
+      flushActiveEditor()
+      const range = rangeInText(match, tab.markdown)
       // The view that the session has stored would be put back over the range.
       tab.viewState = null
       UPDATE_CURRENT_FILE(tab)

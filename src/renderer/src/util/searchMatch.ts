@@ -20,16 +20,14 @@ export function excerptOf({ lineText, lineTextStart, range: [from, to] }: Search
   }
 }
 
-export function rangeOf({ range: [start, end] }: SearchMatch): SourceSelection {
-  return { anchor: { line: start[0], ch: start[1] }, focus: { line: end[0], ch: end[1] } }
-}
-
 /**
- * Where a match is in an open document, which may have been edited since its file was searched: the nearest line that
- * still reads the same, or else the nearest that holds the matched text.
+ * Where a match is in a document, which may have been edited since its file was searched: the nearest line that still
+ * reads the same, or else the nearest that holds the matched text. Where none does, nothing is selected.
  */
 export function rangeInText(match: SearchMatch, markdown: string): SourceSelection {
-  const { anchor, focus } = rangeOf(match)
+  const [start, end] = match.range
+  const anchor = { line: start[0], ch: start[1] }
+  const focus = { line: end[0], ch: end[1] }
   const lines = markdown.split('\n')
   const [nearby] = match.lineText.split(/\r?(?:\n|$)/)
   const nearest = (isMeant: (line: string) => boolean) =>
@@ -42,7 +40,7 @@ export function rangeInText(match: SearchMatch, markdown: string): SourceSelecti
     return { anchor: { ...anchor, line: same }, focus: { ...focus, line: focus.line - anchor.line + same } }
   }
   const line = nearest((text) => text.includes(match.matchText))
-  if (line === undefined) return { anchor, focus }
+  if (line === undefined) return { anchor, focus: anchor }
   const ch = lines[line]?.indexOf(match.matchText) ?? 0
   return { anchor: { line, ch }, focus: { line, ch: ch + match.matchText.length } }
 }
