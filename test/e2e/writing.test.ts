@@ -152,11 +152,29 @@ test.each([
     await page.waitForSelector('.editor-notifications')
     await page.waitForTimeout(2 * AUTO_SAVE_DELAY)
     expect(written()).toBe(both)
-    for (let step = 0; step < steps; step += 1) await page.keyboard.press('Control+Shift+z')
-    await isTitled(page, 'notes.md')
+    // Their text is back with the first step, though not yet all that was typed since.
+    await page.keyboard.press('Control+Shift+z')
     await page.waitForSelector('.editor-notifications', { state: 'detached' })
+    await page.keyboard.type(' four')
+    await eventually(written).toMatch(/^# Notes\n\none two.* four\n\ntheirs\n$/)
+    await isTitled(page, 'notes.md')
   },
 )
+
+test('Auto Save waits on after redo when the file has changed since the undo', async () => {
+  const page = await openWithAutoSave()
+  await page.keyboard.press('Control+End')
+  await writeAroundTheirs(page, async () => {})
+  for (const _ of 'ab') await page.keyboard.press('Control+z')
+  await page.waitForSelector('.editor-notifications')
+  writeFileSync(file, 'newer\n')
+  await page.waitForTimeout(AUTO_SAVE_DELAY)
+  for (const _ of 'ab') await page.keyboard.press('Control+Shift+z')
+  await page.keyboard.type(' four')
+  await page.waitForTimeout(3 * AUTO_SAVE_DELAY)
+  expect(written()).toBe('newer\n')
+  await page.waitForSelector('.editor-notifications')
+})
 
 test('a save asks before it takes away what another program wrote, also when undo has done so', async () => {
   const page = await open(file)

@@ -43,7 +43,7 @@ const highlighter = tagHighlighter([
   { tag: mathTags.mark, class: 'formatting-math' },
 ])
 
-/** Comes with a change that takes over what another program wrote. False when that is undone. */
+/** Comes with a change that takes over what another program wrote. False when that is undone, true again when it is redone. */
 export const holdsFile = StateEffect.define<boolean>()
 
 /** Undo and redo have no keys here: the application's own reach the view as commands. */

@@ -63,6 +63,8 @@ export class RenderedEditor {
   #interrupted: Writing | null = null
   /** The steps of all histories that took over what another program had written. */
   readonly #readings = new Set<number | undefined>()
+  /** Those of them that are undone. */
+  readonly #undoneReadings = new Set<number | undefined>()
   #cancelOutlineRefresh = () => {}
 
   constructor(element: HTMLElement, options: Partial<KivoOptions>) {
@@ -174,9 +176,19 @@ export class RenderedEditor {
     this.#text.isOutdated = true
     // The hidden engine may still finish something, such as the upload of an image.
     if (!this.#hidden) this.#store.MARK_EDITED(this.#documentId)
-    // Undo took back what another program wrote. The text can be read when the step is over.
-    if (this.#readings.has(this.engine.editor.history.undoneStep))
+    this.#followReadings()
+  }
+
+  /** Undo may have taken back what another program wrote, or redo brought it back. The text can be read when that is over. */
+  #followReadings(): void {
+    const { undoneStep, lastStep } = this.engine.editor.history
+    if (this.#readings.delete(undoneStep)) {
+      this.#undoneReadings.add(undoneStep)
       queueMicrotask(this.#store.FALL_BEHIND_FILE)
+    } else if (this.#undoneReadings.delete(lastStep)) {
+      this.#readings.add(lastStep)
+      queueMicrotask(this.#store.CATCH_UP_WITH_FILE)
+    }
   }
 
   /** Typing goes on where it was interrupted to read. */

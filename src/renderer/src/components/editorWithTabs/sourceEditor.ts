@@ -193,8 +193,11 @@ export class SourceEditor {
       this.#store.MARK_EDITED(this.#tab.id)
       for (const { changes } of edits) this.#outline.edited(changes.desc)
     }
-    const effects = transactions.flatMap((transaction) => transaction.effects)
-    if (effects.some((effect) => effect.is(holdsFile) && !effect.value)) this.#store.FALL_BEHIND_FILE()
+    for (const effect of transactions.flatMap(({ effects }) => effects)) {
+      if (!effect.is(holdsFile)) continue
+      if (effect.value) this.#store.CATCH_UP_WITH_FILE()
+      else this.#store.FALL_BEHIND_FILE()
+    }
     if (edits.length === 0 && !transactions.some(({ selection }) => selection)) return
     this.#isMoved = true
     this.#moved()

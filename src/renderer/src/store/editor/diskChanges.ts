@@ -140,15 +140,30 @@ export function createDiskChanges(
     const tab = currentFile.value
     if (!tab?.pathname) return
     flushActiveEditor()
+    tab.savedBeforeUndo = [...(tab.savedBeforeUndo ?? []), tab.lastSavedMarkdown]
     tab.lastSavedMarkdown = tab.markdown
     tab.acceptedDiskSha256 = null
     scheduleWindowCheckpoint()
-    request('lv::read-file-as', tab.pathname, tab.encoding.encoding).catch(log.error)
+    reportFile(tab)
   }
+
+  /** Redo has brought that back. What was known of the file before the undo holds again, if the file is still the same. */
+  function CATCH_UP_WITH_FILE(): void {
+    const tab = currentFile.value
+    const saved = tab?.savedBeforeUndo?.pop()
+    // The text may have been saved since the undo: then redo is a change like any other.
+    if (!tab || saved === undefined || tab.acceptedDiskSha256 !== null) return
+    tab.lastSavedMarkdown = saved
+    reportFile(tab)
+  }
+
+  const reportFile = ({ pathname, encoding }: IFileState) =>
+    void request('lv::read-file-as', pathname, encoding.encoding).catch(log.error)
 
   return {
     loadChange,
     FALL_BEHIND_FILE,
+    CATCH_UP_WITH_FILE,
 
     LISTEN_FOR_FILE_CHANGE() {
       const run = betweenCompositions()

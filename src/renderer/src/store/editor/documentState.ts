@@ -63,6 +63,8 @@ export interface IFileState extends Omit<Mutable<SaveFormat>, 'encoding'> {
    * when undo has taken back what another program wrote: then it may replace none.
    */
   acceptedDiskSha256?: string | null
+  /** What `lastSavedMarkdown` was before each undo that took back what another program wrote, the latest one last. */
+  savedBeforeUndo?: (string | undefined)[]
   /** The text has been read anew from the file since the rendered view had it last. */
   isReadAnew?: boolean
   /** The tab is on its way into or out of reading mode. */
