@@ -118,6 +118,17 @@ test.each([
   expect(page.shown).toBe(`above\n\n${after}`)
 })
 
+test.each([
+  ['one', 'q¦ ten'],
+  ['ten', 'one q¦'],
+])('Shift and a click on "%s" keep the word that was double clicked', async (word, after) => {
+  await open('one two six ten')
+  for (const clickCount of [1, 2]) await click(pointOf(['two', 1]), { clickCount })
+  await click(pointOf([word, 1]), { shiftKey: true })
+  await page.press('"q"')
+  expect(page.shown).toBe(`above\n\n${after.replace(' ten', ' six ten')}`)
+})
+
 test('so does a drag below a folded heading', async () => {
   await open('# one two\n\nsix\n\n# ten')
   await click(pointOf('.pk-fold-toggle'))

@@ -44,6 +44,8 @@ export function keepDragsInText(kivo: Engine, text: TextSelection): void {
   const { eventCenter, domNode } = kivo
   let press: Press | null = null
   let pointer = { x: 0, y: 0 }
+  /** What the last clicks without Shift have selected: one with Shift goes on from there. */
+  let clicked: Pick<Press, 'clicks' | 'unit'> = { clicks: 1, unit: null }
 
   const extend = (): void => {
     const { image, tableContext } = kivo.editor.selection
@@ -73,7 +75,13 @@ export function keepDragsInText(kivo: Engine, text: TextSelection): void {
       : drawing && placeInText(nearestText(domNode, x, y), x, y)
     const start = shiftKey ? text.start : drawn
     if (shiftKey && target.closest(UNEXTENDED)) event.preventDefault()
-    press = { x, y, drawing, start, clicks: detail, unit: null, isDragged: shiftKey, hasSelected: false }
+    if (!shiftKey) clicked = { clicks: detail, unit: null }
+    else if (clicked.clicks > 1) clicked.unit ??= text.ends
+    const isOnward = clicked.unit?.some(
+      (end) => end.block === start?.block && end.offset === start.offset && !text.isCaret,
+    )
+    const by = isOnward ? clicked : { clicks: detail, unit: null }
+    press = { x, y, drawing, start, ...by, isDragged: shiftKey, hasSelected: false }
     pointer = { x, y }
   })
   eventCenter.attachDOMEvent(
