@@ -147,6 +147,7 @@ test.each([
   ['# a\n\nb\n\n## c|\n\nd', 'Home Shift+ArrowDown Shift+ArrowDown', '## c\n\nd|\n\n# a\n\nb'],
   ['a\n\nb|', 'Enter ArrowUp Home Shift+ArrowDown', 'b\n\n|a'],
   ['a\n\nb|', 'Shift+Home Shift+ArrowLeft', 'b\n\n|a'],
+  ['x\n\na\nb|\n\nc\nd', 'Home Shift+ArrowDown Shift+ArrowDown', 'b\n\nc\n|x\n\na\nd'],
   ['## a\n\nb|\n\nc', 'Home Shift+ArrowDown', 'b\n\n## |a\n\nc'],
   ['# a\n\n1. b|\n2. c', 'Home Shift+ArrowDown', '1. b\n\n# |a\n\n1. c'],
 ])('lines that are cut in %j come whole to another place', async (before, keys, after) => {

@@ -45,8 +45,10 @@ export function withEdges(
   }
   // A paragraph that came with the break above it has that below, where it is put in front of another one.
   if (tail && Math.max(lineFeeds(after), head ? 0 : lineFeeds(before)) > 1) return [...blocks, paragraph()]
-  // Copied blocks always end with a line feed, which is dropped; after a single paragraph it was selected.
-  const end = tail && blocks.length === 1 ? after : after.replace(/(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/, '')
+  // Copied blocks always end with a line feed, which is dropped; after a single paragraph, or before a blank, it was selected.
+  const isSelected = blocks.length === 1 || /\n +$/.test(after)
+  const end =
+    tail && isSelected ? after.replace(/\n +$/, '\n') : after.replace(/(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/, '')
   const text = last.text.trimEnd() + end
   return text === last.text ? blocks : blocks.with(-1, withText(last, text))
 }

@@ -36,6 +36,9 @@ export function sliceRange(records: Records, start: Place, end: Place): Records 
   return block.name === 'github-alert' ? block.children : slice
 }
 
+/** Every copy ends with a line feed. Behind this one, more shows that the end of a line within a text was selected. */
+const LINE_END = ' '
+
 /**
  * What Markdown drops at the edges of a selection: the blanks with which it begins within a paragraph, and the blank lines
  * where it begins at the end of one, or ends at the start of a block, also of an empty one.
@@ -48,8 +51,11 @@ export function edgesAround(records: Records, start: Place, end: Place): { befor
   const text = head[0]?.name === 'paragraph' ? head[0].text : ''
   const isAtEnd = head.length === 0 || /^\s+$/.test(text)
   // More blanks would make code of the text.
-  const [blanks = ''] = /^ {0,3}/.exec(text) ?? []
-  return { before: isAtEnd ? '\n\n' : blanks, after: tail.every(isBlankParagraph) ? '\n' : '' }
+  const [blanks = ''] = /^(?:\n| {0,3})/.exec(text) ?? []
+  const below = tail.at(-1)
+  const endsLine = below?.name === 'paragraph' && below.text.endsWith('\n')
+  const after = tail.every(isBlankParagraph) ? '\n' : endsLine ? LINE_END : ''
+  return { before: isAtEnd ? '\n\n' : blanks, after }
 }
 
 /** Where nothing is cut off, the records are the same objects as before. */
