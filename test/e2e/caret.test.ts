@@ -88,11 +88,11 @@ describe.runIf(canShowWindows)('in a window, a letter lands where the caret was'
   })
 
   test('when another program has written the file', async () => {
-    writeFileSync(note, `New words.\n\n${readFileSync(note, 'utf8')}`)
+    writeFileSync(note, readFileSync(note, 'utf8').replace('Title', 'New title'))
     await wait(3000)
     press('y')
     await saved('xy\n')
-    press('ctrl+z', 'ctrl+z')
+    press('ctrl+z')
     await saved('x\n')
   })
 
