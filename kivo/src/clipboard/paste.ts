@@ -107,12 +107,13 @@ function leaveNextBlock({ editor: { selection } }: Engine): void {
   const ends = selection.getTextSelection()
   if (!ends || ends.isSelectionInSameBlock) return
   const [start, end] = inOrder(ends)
-  const isWhole = start.offset === 0 && end.offset <= end.block.firstPlace
   const { outMostBlock: next } = end.block
+  const isWhole = start.offset === 0 && end.offset <= end.block.firstPlace
   if (!isWhole || start.block.parent?.blockName !== 'paragraph' || start.block.outMostBlock === next) return
-  let above: Content | null = end.block
-  while (above?.outMostBlock === next) above = above.previousContentInContext()
-  if (above)
+  let above = end.block.previousContentInContext()
+  // The language of code stands before it.
+  if (above instanceof LangInputContent) above = above.previousContentInContext()
+  if (above && above.outMostBlock !== next)
     selection.setSelection(createTextSelectionState(start, { block: above, offset: above.text.length }))
 }
 

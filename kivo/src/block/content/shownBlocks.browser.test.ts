@@ -98,7 +98,7 @@ test.each<[string, readonly Step[], string]>([
   ['|b', [paste('\n\n'), 'Control+Home', paste('- x\n\ny')], '- x\n\ny|\n\nb'],
   ['a|b\n===\n\nc', [paste('\n\n\n')], 'a\n|b\n===\n\nc'],
   ['1. |---\n\nb', [paste('\n\n')], '1. |---\n\nb'],
-  ['|a\n\nb\n\n|---\n\nc', [paste('http://a.b')], 'http://a.b|---\n\nc'],
+  ['|a\n\nb\n\n|---\n\nc', [paste('http://a.b')], 'http://a.b|\n\n---\n\nc'],
   ['[^1]: a|\n\nb', ['Enter "[^2]: x" ArrowDown'], '[^1]: a\n\n[^2]: x\n\nb|'],
   ['[^1]: a|\n\nb', ['Enter', paste('[^2]: x\n\n    y')], '[^1]: a\n\n[^2]: x\n\n    y|\n\nb'],
   ['[^1]: |\n\nb', [paste('[^2]: x\n[^3]: y')], '[^1]:\n\n[^2]: x\n\n[^3]: y|\n\nb'],
