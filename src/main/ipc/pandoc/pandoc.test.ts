@@ -69,6 +69,12 @@ test('small rules of exports', () => {
   )
 })
 
+/** Not every installation has the packages that know all signs. */
+const hasLatex =
+  !spawnSync('pdflatex', ['--version']).error &&
+  spawnSync('kpsewhich', ['lmodern.sty', 'newunicodechar.sty', 'pmboxdraw.sty', 'unicode-math-table.tex'])
+    .status === 0
+
 describe('the installed pandoc', () => {
   test('is found', async () => {
     expect((await resolvePandocCommand()).command).toMatch(/pandoc/)
@@ -642,7 +648,7 @@ describe('an export with pandoc', () => {
     for (const setting of settings) expect(tex).toContain(setting)
   })
 
-  test.skipIf(spawnSync('pdflatex', ['--version']).error)('to latex loses no sign', async () => {
+  test.runIf(hasLatex)('to latex loses no sign', async () => {
     const source = 'Fell to −1.8 °C, x ≤ 5; H₂O, 10⁻³, 5′ ∈ ℝ, ⅓ `├─ ≥` $30° × 2 ≤ −3$'
     await exportAs('latex', 'n.tex', { source })
     const { stdout } = spawnSync('pdflatex', ['-interaction=nonstopmode', 'n.tex'], { cwd: folder })
