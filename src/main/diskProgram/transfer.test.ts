@@ -9,9 +9,28 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
-import { copyWithoutReplacing, moveWithoutReplacing } from './transfer'
+import { basename, join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { copyWithoutReplacing, moveFile, moveWithoutReplacing } from './transfer'
+
+const flushed = vi.hoisted((): string[] => [])
+vi.mock('node:fs/promises', async (load) => {
+  const fs = await load<typeof import('node:fs/promises')>()
+  const open: typeof fs.open = async (path, ...how) => {
+    const file = await fs.open(path, ...how)
+    const sync = file.sync.bind(file)
+    file.sync = async () => {
+      await sync()
+      flushed.push(basename(String(path)))
+    }
+    return file
+  }
+  const rm: typeof fs.rm = async (path, ...how) => {
+    await fs.rm(path, ...how)
+    flushed.push(`no ${basename(String(path))}`)
+  }
+  return { ...fs, open, rm }
+})
 
 let folder: string
 beforeEach(() => {
@@ -54,4 +73,19 @@ test('a folder is not copied into itself by way of a link', async () => {
   const copy = copyWithoutReplacing(join(folder, 'notes'), join(folder, 'link', 'notes'))
   await expect(copy).rejects.toMatchObject({ code: 'EINSIDE' })
   expect(readdirSync(join(folder, 'notes', 'deep'))).toEqual(['a.md'])
+})
+
+test.runIf(existsSync('/dev/shm')).each([
+  ['notes', moveWithoutReplacing, ['a.md', 'deep']],
+  ['a.md', moveFile, []],
+])('%s is safe on another disk before it goes here', async (name, move, within) => {
+  const elsewhere = mkdtempSync('/dev/shm/quirelle-test-')
+  try {
+    flushed.length = 0
+    await move(join(folder, name), join(elsewhere, name))
+    const copy = expect.stringMatching(/\.tmp$/)
+    expect(flushed).toEqual([...within, copy, basename(elsewhere), `no ${name}`])
+  } finally {
+    rmSync(elsewhere, { recursive: true })
+  }
 })

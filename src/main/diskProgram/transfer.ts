@@ -1,5 +1,5 @@
-import { copyFile, cp, lstat, mkdir, open, realpath, rename, rm, rmdir } from 'node:fs/promises'
-import paths, { dirname, resolve } from 'node:path'
+import { copyFile, cp, lstat, mkdir, open, readdir, realpath, rename, rm, rmdir } from 'node:fs/promises'
+import paths, { dirname, join, resolve } from 'node:path'
 import { containsPath } from '#common/filesystem/paths'
 import { codedError, errorCode } from '../filesystem/errors'
 import { isSamePath } from './paths'
@@ -26,7 +26,8 @@ export async function moveWithoutReplacing(source: string, destination: string):
     await renameWithoutReplacing(source, destination)
   } catch (error) {
     if (errorCode(error) !== 'EXDEV') throw error
-    await copyWhole(source, destination)
+    await copyWhole(source, destination, flushWhole)
+    await flush(dirname(destination))
     await rm(source, { recursive: true })
   }
 }
@@ -42,11 +43,16 @@ export async function copyWithoutReplacing(source: string, destination: string):
   await copyWhole(realSource, destination)
 }
 
-/** The copy appears when it is complete. */
-function copyWhole(source: string, destination: string): Promise<void> {
+/** The copy appears when it is complete, and `finish` is done with it. */
+function copyWhole(
+  source: string,
+  destination: string,
+  finish?: (copy: string) => Promise<void>,
+): Promise<void> {
   return underTemporaryName(dirname(resolve(destination)), async (temporary) => {
     try {
       await cp(source, temporary, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true })
+      await finish?.(temporary)
       await renameWithoutReplacing(temporary, destination)
     } catch (error) {
       await rm(temporary, { recursive: true, force: true })
@@ -82,7 +88,7 @@ export async function requireFree(path: string): Promise<void> {
   if (isThere) throw codedError('EEXIST', `"${path}" exists already`)
 }
 
-/** Renames a file, replacing its target. To another disk it is copied, flushed, and only then removed here. */
+/** Renames a file, replacing its target. */
 export async function moveFile(source: string, target: string): Promise<void> {
   try {
     await rename(source, target)
@@ -91,14 +97,34 @@ export async function moveFile(source: string, target: string): Promise<void> {
     await underTemporaryName(dirname(target), async (temporary) => {
       try {
         await copyFile(source, temporary)
-        const file = await open(temporary, 'r+')
-        await file.sync().finally(() => file.close())
+        await flush(temporary)
         await rename(temporary, target)
+        await flush(dirname(target))
       } catch (failure) {
         await rm(temporary, { force: true })
         throw failure
       }
     })
     await rm(source)
+  }
+}
+
+// What is moved to another disk goes from here once it is safe there: a stick may be pulled at any moment.
+
+async function flushWhole(path: string): Promise<void> {
+  const entry = await lstat(path)
+  if (entry.isDirectory()) for (const name of await readdir(path)) await flushWhole(join(path, name))
+  if (entry.isDirectory() || entry.isFile()) await flush(path)
+}
+
+async function flush(path: string): Promise<void> {
+  // Windows flushes what may be written to, and no folders. Other file systems refuse those, too.
+  const entry = await open(path, process.platform === 'win32' ? 'r+' : 'r').catch(() => null)
+  try {
+    await entry?.sync()
+  } catch (error) {
+    if (errorCode(error) !== 'EINVAL') throw error
+  } finally {
+    await entry?.close()
   }
 }
