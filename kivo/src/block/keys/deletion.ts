@@ -1,5 +1,6 @@
 import {
   cutText,
+  formatsAround,
   placeAcrossMarks,
   textOfEmptied,
   withoutFirstWord,
@@ -135,14 +136,17 @@ export function withoutLostMarks(content: Format, shown: EditedText, inputType: 
     // Marks that a command has just written there are no word.
     const first = [{ ...begun, insert: '' }]
     const rest = changedText(text, first)
-    return withoutRange(content, wordBeside(rest, content.parse(rest), begun.start, isBackward), first)
+    return withoutRange(content, wordBeside(rest, content.parse(rest), begun.start, isBackward), {
+      first,
+      isWord,
+    })
   }
   const word = isWord
     ? (wordBehindMarks(content, deleted, isBackward) ?? wordAcrossMarks(text, tokens, deleted, isBackward))
     : null
   // Whoever stands beside the marks means the word between them.
   const range = isWord ? withPairedMarks(tokens, word ?? deleted) : deleted
-  const left = withoutRange(content, range)
+  const left = withoutRange(content, range, { isWord })
   return left.text === shown.text ? shown : left
 }
 
@@ -159,13 +163,15 @@ function wordBehindMarks(content: Format, { start }: SourceRange, isBackward: bo
 export function withoutRange(
   content: Format,
   range: SourceRange,
-  first: readonly TextChange[] = [],
+  { first = [], isWord = false }: { first?: readonly TextChange[]; isWord?: boolean } = {},
 ): EditedText {
   const source = withText(content, changedText(content.text, first))
   const tokens = source.parse()
   const left = cutText(source, range)
   const emptied = textOfEmptied(tokens, range)
-  if (emptied) rememberPlace(content, emptied, left, first)
+  // A selected formula goes as a whole, like a picture.
+  const isGone = !isWord && formatsAround(tokens, range.start).some(({ type }) => type === 'inline_math')
+  if (emptied && !isGone) rememberPlace(content, emptied, left, first)
   else if (withoutFirstWord(source, range))
     rememberPlace(content, withPairedMarks(tokens, range), left, first)
   return { ...left, steps: [first, ...left.steps] }

@@ -208,6 +208,7 @@ keyRules('Control+Delete', [
 keyRules('Control+Backspace Control+z', [['format', 'one **two** |three', 'one **two** |three']])
 
 keyRules('Delete "x"', [
+  ['formula', 'a $|y z|$ b', 'a x| b'],
   ['address', '|https://a.bc|', 'x|'],
   ['item that ends with an address', '- |see www.a.bc|', '- x|'],
 ])
@@ -424,6 +425,8 @@ describe('typing', () => {
     ['"ab" Enter "c"', '**|**', '**ab**\n\nc|'],
     ['"x" Backspace "ab"', 'a **|**', 'a **ab|**'],
     ['Backspace "y"', '$x|$', '$y|$'],
+    ['"$x" Control+Backspace "y"', '|', '$y|$'],
+    ['Control+Backspace "y"', '$x|$ b', '$y|$ b'],
     ['"*bc*" ArrowDown ArrowUp End Backspace', 'a |\n\nd', 'a *b|*\n\nd'],
     ['Control+Backspace', 'a **bc|**', 'a |'],
     ['Control+Backspace "x"', '**ab| c** d', '**x| c** d'],
