@@ -93,6 +93,7 @@ test.each([
   ['# ¦a\n\nb\n\n- ¦c\n  - d', '- ¦c\n  - d'],
   ['# ¦a\n\nb\n\n## ¦c', '## ¦c'],
   ['# ¦a\n\nb¦c', '# ¦c'],
+  ['# ¦a\n\nb\n\nc¦\n\nd', '¦\n\nd'],
 ])('only whole lines take the marks of a heading along: %j', (before, after) => {
   expect(cut(before)).toBe(after)
 })

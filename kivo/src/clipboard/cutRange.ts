@@ -77,8 +77,8 @@ function coversDocument(records: Records, start: Place, end: Place): boolean {
  */
 function startOfCut(records: Records, start: Place, end: Place): Place {
   const { name } = textRecordAt(records, start.at)
-  if (name === 'atx-heading' && isAtStart(records, start) && isAtStart(records, end))
-    return { ...start, offset: 0 }
+  const isWhole = isAtStart(records, end) || (!isSamePosition(start.at, end.at) && isAtEnd(records, end))
+  if (name === 'atx-heading' && isAtStart(records, start) && isWhole) return { ...start, offset: 0 }
   const isKept = start.offset > 0 && name === 'thematic-break'
   const next = isKept ? textAfter(records, start.at) : null
   return next ? { at: next, offset: 0 } : start
@@ -88,6 +88,9 @@ function isAtStart(records: Records, { at, offset }: Place): boolean {
   const { name, text } = textRecordAt(records, at)
   return offset <= (name === 'atx-heading' ? atxHeadingPrefixLength(text) : 0)
 }
+
+const isAtEnd = (records: Records, { at, offset }: Place): boolean =>
+  offset === textRecordAt(records, at).text.length
 
 /** Cuts from the language of a code block into its code, or from the start of any text. */
 function cutInOneBlock(records: Records, start: Place, end: Place): Edited {
