@@ -1,4 +1,5 @@
 import { isAnyListState } from '../state/blockState'
+import { trimBlankEnd, trimBlankStart, trimBlanks } from '../utils/markdown/blanks'
 import { definitionsIn } from '../utils/markdown/referenceDefinition'
 import { withoutLineEnd } from './listItems'
 import { paragraph, type Records, withText } from './recordTree'
@@ -20,9 +21,9 @@ export function withEdges(
 ): Records {
   const isInLine = head !== '' || tail !== ''
   // A link definition gets a line of its own, where its indentation would make text of it.
-  const markdown = isInLine && definitionsIn(source).length > 0 ? source.trimStart() : source
-  const start = markdown.length - markdown.trimStart().length
-  const body = markdown.trim()
+  const markdown = isInLine && definitionsIn(source).length > 0 ? trimBlankStart(source) : source
+  const start = markdown.length - trimBlankStart(markdown).length
+  const body = trimBlanks(markdown)
   const [before, after] = [markdown.slice(0, start), markdown.slice(start + body.length)]
   // Within a line, an indentation makes no code.
   if (isInLine && before && !markdown.includes('\n')) return [paragraph(markdown)]
@@ -35,7 +36,8 @@ export function withEdges(
   if (isInLine && hasSign && !markdown.includes('\n')) return [paragraph(markdown)]
   const beginsLine = head === '' || lineFeeds(before) > 0
   if (head && lineFeeds(before) > (first?.name === 'paragraph' ? 1 : 0)) blocks.unshift(paragraph())
-  else if (head && first?.name === 'paragraph') blocks[0] = withText(first, before + first.text.trimStart())
+  else if (head && first?.name === 'paragraph')
+    blocks[0] = withText(first, before + trimBlankStart(first.text))
 
   const last = blocks.at(-1)
   if (last?.name !== 'paragraph') {
@@ -49,14 +51,14 @@ export function withEdges(
   const isSelected = blocks.length === 1 || /\n +$/.test(after)
   const end =
     tail && isSelected ? after.replace(/\n +$/, '\n') : after.replace(/(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/, '')
-  const text = last.text.trimEnd() + end
+  const text = trimBlankEnd(last.text) + end
   return text === last.text ? blocks : blocks.with(-1, withText(last, text))
 }
 
 /** Whether the end of the last line was selected, too: after several lines, one line feed tells nothing of it. */
 export function endsWithLine(source: string): boolean {
-  const body = source.trimEnd()
-  return lineFeeds(source.slice(body.length)) > (body.trimStart().includes('\n') ? 1 : 0)
+  const body = trimBlankEnd(source)
+  return lineFeeds(source.slice(body.length)) > (trimBlankStart(body).includes('\n') ? 1 : 0)
 }
 
 const lineFeeds = (blanks: string): number => blanks.split('\n').length - 1

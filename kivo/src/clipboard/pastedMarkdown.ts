@@ -3,7 +3,7 @@ import type { KivoOptions } from '../config/options'
 import type { BlockState } from '../state/blockState'
 import { codeToMarkdown } from '../state/leafMarkdown'
 import { MarkdownToState } from '../state/markdownToState'
-import { blankEnd } from '../utils/markdown/blanks'
+import { blankEnd, trimBlanks } from '../utils/markdown/blanks'
 import { toLines } from '../utils/range'
 import type { HtmlToMarkdown } from './htmlToMarkdown'
 import { isMarkedAsMarkdown, parseHtml } from './markedHtml'
@@ -105,7 +105,7 @@ export function pastedBlocks(
   { html, pasteType, isWords }: PasteData,
   options: KivoOptions,
 ): readonly BlockState[] {
-  if (isWords) return [{ name: 'paragraph', text: markdown.trim() }]
+  if (isWords) return [{ name: 'paragraph', text: trimBlanks(markdown) }]
   const element = html ? null : SINGLE_ELEMENT.exec(markdown.trim())
   if (!element || !PARAGRAPH_TYPES.has(element[1]?.toLowerCase() ?? '')) {
     // A document that ends with these blocks ends with a whole line, and with no empty ones.

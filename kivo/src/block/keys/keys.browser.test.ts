@@ -434,6 +434,7 @@ describe('typing', () => {
     ['Backspace Shift+End "x"', 'a **b|** c', 'a x|'],
     ['Control+Backspace Home', '**b cd|** e', '|**b**  e'],
     ['Backspace ArrowDown', '***b |cd|*** e\n\nf', '***b***  e\n\nf|'],
+    ['Backspace ArrowDown', 'a\n|b|\n\u2003c', 'a\n\n|\u2003c'],
     ['" " End', 'a *b|* c', 'a *b*  c|'],
     ['" " Control+Delete "x"', 'a *b|* c d', 'a *b* x| d'],
     ['" " Shift+End "x"', 'a *b|* c', 'a *b x|*'],

@@ -261,7 +261,7 @@ export function isInGap(content: Format): boolean {
 export function divideAtGaps(content: Format): void {
   const { block, text } = content
   if (block.blockName !== 'paragraph' || !/\n[ \t]*\n/.test(text)) return
-  const gap = [...text.matchAll(/\S([ \t]*\n[ \t]*\n\s*)(?=\S)/g)].at(-1)
+  const gap = [...text.matchAll(/[^ \t\n]([ \t]*\n[ \t]*\n[ \t\n]*)(?=[^ \t\n])/g)].at(-1)
   if (!gap) return
   const start = gap.index + 1
   const below = text.slice(start + (gap[1]?.length ?? 0))
