@@ -110,11 +110,11 @@ function amongItems(
   const isOne = isSame || (hasSameItems && upper.length + lower.length > 0)
   // A single item has no blank line between itself and others, so that only then the pasted ones show how they are set off.
   const isNew = list.children.length === 1 && added.children.length > 1
-  const loose = list.meta.loose || (isOne && isNew && added.meta.loose)
+  const loose = list.meta.loose || (isNew && added.meta.loose)
   const partOf = (items: Records, start = 0): Records =>
     items.length > 0 ? [withChildren(partFrom(list, start, loose), items)] : []
   const taken = isOne ? upper.concat(added.children) : upper
-  const between = isOne ? others : [added, ...others]
+  const between = isOne ? others : [partFrom(added, 0, loose), ...others]
   return between.length > 0
     ? [...partOf(taken), ...between, ...partOf(lower, taken.length)]
     : partOf(taken.concat(lower))
