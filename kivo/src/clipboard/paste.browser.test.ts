@@ -4,6 +4,7 @@ import { openEditor } from '../testing/editor'
 import { textWith } from '../testing/mouse'
 import { type Offer, offer, paste, take } from '../testing/paste'
 import { TestPage } from '../testing/press'
+import { WORDS_FORMAT } from './types'
 
 describe('pasted text', () => {
   test.each<[string, Offer | string, string, string]>([
@@ -12,6 +13,7 @@ describe('pasted text', () => {
     ['over blocks', 'x\r\n\r\ny', 'a|b\n\n- c|d', 'ax\n\ny|d'],
     ['Markdown into a list', '- x\n- y', '- a|\n- b', '- ax\n- y|\n- b'],
     ['blanks', '  ', 'a|b', 'a  |b'],
+    ['a line of a poem', { text: '\u2003x\n', other: [WORDS_FORMAT, 'true'] }, '|a', '\u2003x\n|a'],
     ['words with their blanks', ' x ', 'a|b', 'a x |b'],
     ['marks of a heading into a line', '#', 'a |', 'a #|'],
     ['a text with such marks into a heading', 'x #\ny', '# a|', '# ax \\#\n\ny|'],
@@ -56,6 +58,13 @@ describe('pasted text', () => {
     ['a whole quote above a text', '> x\n>\n> y\n', '|a', '> x\n>\n> y\n\n|a'],
     ['a quoted paragraph into a list of the quote', '> x\n', '> - |a', '> - x\n>\n>   |a'],
     ['tasks among other items', '- [ ] x\n- [x] y\n', '- a\n- |b', '- a\n- [ ] x\n- [x] y\n- |b'],
+    [
+      'items with blank lines among tasks without',
+      '- x\n\n- y\n',
+      '- [ ] a\n- [ ] |\n- [ ] b',
+      '- [ ] a\n- x\n- y|\n- [ ] b',
+    ],
+    ['items that begin and end with their like', '- **x**\n- **y**', '- **a|b**', '- **ax**\n- **y|b**'],
     ['code into code', '- x\n\n- y', '```\na|b\n```', '```\na- x\n\n- y|b\n```'],
     ['into a language', 'js \nlet', '```|\na\n```', '```js |\na\n```'],
     ['a link into a link', '[x](http://y.z/w)', '[a](|)', '[a](http://y.z/w|)'],

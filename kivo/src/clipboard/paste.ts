@@ -18,6 +18,7 @@ import { type BlockState, childrenOf, isAnyListState } from '../state/blockState
 import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import { applyEdit } from './applyEdit'
 import { codeInText } from './codeInText'
+import { copySelection } from './copy'
 import { cutSelection, isBeyondPage, putText, type TextRange, takeAdded } from './cut'
 import { isItem } from './listItems'
 import { singleHttpUrl } from './pageTitle'
@@ -28,7 +29,6 @@ import { withEdges } from './pastedEdges'
 import { bareLinksOf, type PasteData, pastedBlocks, pastedMarkdown } from './pastedMarkdown'
 import {
   type Position,
-  paragraph,
   placeOf,
   type Records,
   recordAt,
@@ -36,7 +36,7 @@ import {
   textRecordAt,
   withText,
 } from './recordTree'
-import { PasteType } from './types'
+import { CopyType, PasteType } from './types'
 
 /** Puts a text where the caret is, in the place of whatever is selected, as one step of the history. */
 export function pasteText(kivo: Engine, data: PasteData): void {
@@ -47,6 +47,7 @@ export function pasteText(kivo: Engine, data: PasteData): void {
   if (!markdown) return
   const address =
     data.pasteType === PasteType.NORMAL && !/^[ \t]|[ \t]$/.test(markdown) ? singleHttpUrl(markdown) : null
+  if (!address && keepIfSame(kivo, data)) return
   const isPlainLine = !markdown.includes('\n') && (address !== null || !data.html)
   if (isPlainLine && !address) replaceSurrounded(content)
   // Between marks that its author has still to close, a line goes on as if it were typed.
@@ -68,6 +69,18 @@ export function pasteText(kivo: Engine, data: PasteData): void {
   const addresses = address ? [address] : bareLinksOf(data)
   if (addresses.length > 0)
     void titleAddresses(kivo, textsBetween(start.path, activeContentBlock), start.offset, addresses)
+}
+
+/**
+ * Leaves a passage that is pasted over itself as it is, with the caret behind it: its Markdown does not record how deep in lists
+ * and quotes it begins and ends. False for any other text.
+ */
+function keepIfSame(kivo: Engine, { html, text }: PasteData): boolean {
+  const ends = kivo.editor.selection.getTextSelection()
+  if (!ends || ends.isCollapsed || html || copySelection(kivo, CopyType.NORMAL).text !== text) return false
+  const [, { block, offset }] = inOrder(ends)
+  block.setCursor(offset, offset, true)
+  return true
 }
 
 /** Whether a paste goes into code or a formula within a line, where Markdown means nothing. */
@@ -200,7 +213,8 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   const { kivo } = block
   kivo.editor.finishOpening()
   const records = kivo.editor.transactions.candidateState
-  const { at } = placeOf({ path: contentPath(block), offset: start })
+  const path = contentPath(block)
+  const { at } = placeOf({ path, offset: start })
   const options = optionsAt(kivo, at, start)
   if (block instanceof TableCellContent) {
     insertInCell(range, markdown, pastedBlocks(markdown, data, options), data)
@@ -223,9 +237,14 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
       : replaceAt(records, at, [withText(textRecordAt(records, at), fitted.text)])
   kivo.editor.jsonState.noteArrivals(arrived)
   applyEdit(kivo, records, pasteBlocks(host, { at, ...fitted }, fitted.blocks))
+  const { activeContentBlock: last, scrollPage } = kivo.editor
+  // A line that goes into the text is joined with it already.
+  if (fitted.blocks === read) {
+    joinFormats(last, last?.getCursor()?.end.offset ?? 0)
+    if (around.head) joinFormats(scrollPage?.queryBlock(path), fitted.start)
+  }
   // The text behind the caret may begin with empty lines, which part it from what stands before them now.
-  const { activeContentBlock } = kivo.editor
-  if (activeContentBlock instanceof Format) divideAtGaps(activeContentBlock)
+  if (last instanceof Format) divideAtGaps(last)
 }
 
 /** Cells fill those from the caret on. Everything else becomes a text of the one cell. */
@@ -289,28 +308,13 @@ function withWholeFormats({ block, start, end }: TextRange, blocks: Records) {
     return around(text.slice(0, placed.start), text.slice(placed.end), [pasted])
   }
   const { head, tail } = block.textAround({ start, end })
-  const opened = block instanceof Format ? withOpening(block, head, blocks) : { head, blocks }
-  const closed = block instanceof Format ? withEnd(block, opened.blocks, tail) : { tail, blocks }
-  return around(opened.head, closed.tail, closed.blocks)
+  return around(head, tail, blocks)
 }
 
-/** Formats that meet where the first block goes on with a text become one, as their marks would run together. */
-function withOpening(source: Format, head: string, blocks: Records) {
-  const [first] = blocks
-  const isTitle = first?.name === 'atx-heading'
-  const line = isTitle ? atxHeadingBody(first.text) : first?.name === 'paragraph' ? first.text : ''
-  const { text, start: joint } = joinTexts(source, head, line)
-  return joint < head.length
-    ? { head: text.slice(0, joint), blocks: blocks.with(0, paragraph(text.slice(joint))) }
-    : { head, blocks }
-}
-
-/** The same where a text goes on with the last block. */
-function withEnd(source: Format, blocks: Records, tail: string) {
-  const last = blocks.at(-1)
-  if (last?.name !== 'paragraph') return { blocks, tail }
-  const { text, start: joint } = joinTexts(source, last.text, tail)
-  return joint < last.text.length
-    ? { blocks: blocks.with(-1, withText(last, text.slice(0, joint))), tail: text.slice(joint) }
-    : { blocks, tail }
+/** Formats that have come to meet at a place of a text become one, as their marks would run together. */
+function joinFormats(content: unknown, place: number): void {
+  if (!(content instanceof Format)) return
+  const { text } = content
+  const { steps } = joinTexts(content, text.slice(0, place), text.slice(place))
+  for (const changes of steps) content.editBeside(changes)
 }

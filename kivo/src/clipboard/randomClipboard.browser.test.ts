@@ -4,12 +4,14 @@ import type { Content } from '../block/base/content'
 import { isReadAsWhole } from '../block/typed/leftText'
 import type { Kivo } from '../kivo'
 import { createTextSelectionState } from '../selection/state'
+import { openEditor, sourceOf } from '../testing/editor'
+import { foreignProse } from '../testing/foreignText'
 import { textsOf } from '../testing/mouse'
 import { offer, take } from '../testing/paste'
 import { TestPage } from '../testing/press'
 import { testRandomly } from '../testing/randomTest'
 import { expectReadAsShown } from '../testing/readAsShown'
-import { seededRandom } from '../testing/seededRandom'
+import { seededNumbers, seededRandom } from '../testing/seededRandom'
 
 const START = `---
 title: a
@@ -199,6 +201,33 @@ testRandomly('what is cut is what arrives elsewhere', [1, 2, 3, 4, 5, 6], (seed)
     page.close()
   }
 })
+
+testRandomly(
+  'what is copied and pasted over itself stays as it was',
+  [1, 2, 3, 4, 5, 6, 7, 8],
+  async (seed) => {
+    const draw = seededNumbers(seed)
+    const lines = await foreignProse(seededRandom(seed))
+    const start = draw(lines.length)
+    const foreign = lines.slice(start, start + 60).join('\n')
+    const kivo = openEditor(draw(2) === 0 ? START : foreign, { githubAlerts: true, footnote: true })
+    const before = sourceOf(kivo)
+    const texts = textsOf(kivo)
+    for (let round = 0; round < 20; round++) {
+      const first = draw(texts.length)
+      const [anchor, focus] = [0, 1].map(() => {
+        const block = texts[Math.min(first + draw(6), texts.length - 1)]
+        return block && { block, offset: [0, draw(block.text.length + 1), block.text.length][draw(3)] ?? 0 }
+      })
+      if (!anchor || !focus) break
+      kivo.editor.selection.setSelection(createTextSelectionState(anchor, focus))
+      const text = take('copy')
+      offer({ text })
+      expect(sourceOf(kivo), text).toBe(before)
+    }
+    kivo.destroy()
+  },
+)
 
 /** Takes the caret to another text, of which nobody has to decide what it is. */
 function leaveText(kivo: Kivo): boolean {
