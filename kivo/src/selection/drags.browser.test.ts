@@ -28,6 +28,7 @@ function pointOf(place: Place): Point {
 const TABLE = '| a   | b   |\n| --- | --- |\n| c   | d   |'
 const SPORTS = '| What        | Day |\n| ----------- | --- |\n| swim or run | Mon |'
 const FORMULA = '$$\nx\n$$'
+const PICTURE = `![](data:image/svg+xml;base64,${btoa('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>')})`
 const NOTICE = '<div align="center">A centred <b>notice</b></div>'
 
 test.each<[string, Place, Place, string]>([
@@ -97,6 +98,33 @@ test.each([
     if (typeof to !== 'string') page.close()
   }
 })
+
+test.each<[string, string, number, string]>([
+  // What stands at the picture's side that the selection does not reach stays apart from it.
+  ['one two\n\nPICTURE\n\nsix ten', 'two', -10, 'one q¦\n\nPICTURE\n\nsix ten'],
+  ['one two\n\nPICTURE\n\nsix ten', 'two', 10, 'one q¦\n\nsix ten'],
+  ['one two\n\nPICTURE\n\nsix ten', 'ten', 10, 'one two\n\nPICTURE\n\nq¦ten'],
+  ['one two\n\nPICTURE\n\nsix ten', 'ten', -10, 'one two\n\nq¦ten'],
+  ['# one two\n\n- [PICTURE](a.b) six', 'two', -10, '# one q¦\n\n- [PICTURE](a.b) six'],
+  ['one two PICTURE six', 'two', -10, 'one q¦PICTURE six'],
+  ['one two PICTURE six', 'two', 10, 'one q¦ six'],
+])(
+  'in %j, a drag from %j to a picture, %i pixels from its middle, gives %j',
+  async (before, word, aside, after) => {
+    for (const select of [dragSelection, withShift]) {
+      await open(before.replace('PICTURE', PICTURE))
+      await expect
+        .poll(() => page.kivo.domNode.querySelector<HTMLElement>('.pk-inline-image img')?.offsetWidth)
+        .toBe(40)
+      const [x, y] = pointOf('.pk-inline-image img')
+      await select(pointOf([word, 0]), [x + aside, y])
+      await frames()
+      await page.press('"q"')
+      expect.soft(page.shown.replace(PICTURE, 'PICTURE')).toBe(`above\n\n${after}`)
+      if (select === dragSelection) page.close()
+    }
+  },
+)
 
 test.each([
   ['a slip below the line', 2, ['two', 1], ['two', 1, 2, 14], 'one q¦ six\n\n- ten\n- red fox'],

@@ -1,10 +1,12 @@
 import type { Content } from '../block/base/content'
+import { CLASS_NAMES } from '../config/classNames'
 import type { Engine, SelectionEndpoint } from '../engine'
 import { findContentDOM } from '../inline/pagePosition'
 import { getBlock } from '../page/getBlock'
 import { lineBounds } from '../utils/range'
 import { hiddenSourceAround, isOnScrollBar, nearestText, placeInText } from './besideText'
 import { placeAtPoint, wordAt } from './dom'
+import { caretBesideMarks } from './hiddenMarks'
 import { isBehindPreview, textBeside } from './passSources'
 import { comparePaths, contentPath } from './state'
 import type { TextSelection } from './textSelection'
@@ -14,6 +16,8 @@ export const LEAST_DRAG = 4
 
 /** What is drawn in the place of a source. */
 const DRAWING = '[contenteditable="false"]'
+
+const PICTURE = `.${CLASS_NAMES.PK_INLINE_IMAGE}`
 
 /** With Shift, the browser extends no selection to these. */
 const UNEXTENDED = 'a, img'
@@ -55,7 +59,8 @@ export function keepDragsInText(kivo: Engine, text: TextSelection): void {
     const { unit, clicks } = press
     const from = unit?.[0] ?? press.start ?? text.start
     if (!from || !kivo.isBlockInDocument(from.block) || press.drawing?.contains(target)) return
-    const to = findContentDOM(target) ? placeAtPoint(document, x, y) : placeBetween(kivo, from, x, y)
+    const place = findContentDOM(target) ? placeAtPoint(document, x, y) : placeBetween(kivo, from, x, y)
+    const to = place && target?.closest(PICTURE) ? besidePicture(place, from) : place
     const [first, last] = to && unit ? byUnits(unit, to, clicks) : [from, to]
     const start = last && besideDrawing(first, last, press.drawing !== null)
     const end = start && besideDrawing(last, start)
@@ -156,6 +161,15 @@ const edgeOf = (block: Content, isEnd: boolean): SelectionEndpoint => ({
   path: contentPath(block),
   offset: isEnd ? block.text.length : block.firstPlace,
 })
+
+/** A selection that has only reached a picture's text ends in the one beside it: what replaces it would join the two. */
+function besidePicture(end: SelectionEndpoint, { block: start, path }: SelectionEndpoint): SelectionEndpoint {
+  const { block, offset } = end
+  const isForward = comparePaths(path, end.path) < 0
+  const isReached = block !== start && caretBesideMarks(block, offset) === edgeOf(block, !isForward).offset
+  const beside = isReached && textBeside(block, !isForward, true)
+  return beside ? edgeOf(beside, isForward) : end
+}
 
 /**
  * Nobody sees where in the source of a drawing a selection ends. One that goes on to the end of the source takes in the drawing,

@@ -33,8 +33,8 @@ export class ImageSelection {
     private readonly selection: Selection,
   ) {
     const { eventCenter, domNode } = kivo
-    eventCenter.attachDOMEvent(domNode, 'mousedown', ({ target }: MouseEvent) => {
-      if (target instanceof Element && !target.closest(PICTURE)) selection.clearImage()
+    eventCenter.attachDOMEvent(domNode, 'mousedown', ({ target, shiftKey }: MouseEvent) => {
+      if (target instanceof Element && (shiftKey || !target.closest(PICTURE))) selection.clearImage()
     })
     eventCenter.attachDOMEvent(domNode, 'click', (event: MouseEvent) => {
       const wrapper = event.target instanceof Element ? event.target.closest<HTMLElement>(PICTURE) : null
@@ -59,8 +59,8 @@ export class ImageSelection {
   private click(event: MouseEvent, wrapper: HTMLElement): void {
     event.preventDefault()
     event.stopPropagation()
-    // The tools that the first of several clicks has opened stay as they are.
-    if (event.detail > 1) return
+    // The tools that the first of several clicks has opened stay as they are, and one with Shift has selected up to here.
+    if (event.detail > 1 || event.shiftKey) return
     // Selecting the image may draw its text anew, and the link around it: the element is gone then.
     const isInLink = findLinkWrapper(wrapper) !== null
     const block = getBlock(findContentDOM(wrapper))
