@@ -2,11 +2,13 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileS
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import iconv from 'iconv-lite'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import type { SaveFormat } from '#common/applicationState/records'
 import { ENCODING_NAME_MAP, type EncodingId } from '#common/encoding'
 import { adjustTrailingNewlines } from '#common/filesystem/markdownFile'
+import { failingInWords } from '../filesystem/failureWords'
 import { encodeMarkdown } from '../filesystem/markdown'
+import { setLanguage } from '../i18n'
 import { loadCliMarkdownFile, loadMarkdownFile } from './loadMarkdownFile'
 import { writeFile } from './writeFile'
 
@@ -175,6 +177,13 @@ describe('a text that its encoding cannot hold', () => {
     expect(failure.name).toBe('EncodingLossError')
     for (const part of parts) expect(failure.message).toContain(part)
     expect(readFileSync(path, 'utf8')).toBe('old')
+  })
+
+  test('is refused with words that name the command in the language of the window', () => {
+    setLanguage('de')
+    onTestFinished(() => setLanguage('en'))
+    const save = async () => encodeMarkdown('😀', format('cp1252'))
+    return expect(failingInWords(save())).rejects.toThrow('run "Kodierung ändern"')
   })
 
   test('makes no folder either', async () => {

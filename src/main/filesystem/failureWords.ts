@@ -36,7 +36,10 @@ const KEYS: Readonly<Record<string, MessageKey>> = {
 /** Why a file could not be read or written, for the user: the common reasons in plain words, others as they come. */
 export function failureInWords(error: unknown): string {
   const key = KEYS[errorCode(error) ?? '']
-  return key ? t(key) : errorMessage(error)
+  // Whoever encodes a text may have no catalogue.
+  return key
+    ? t(key)
+    : errorMessage(error).replace('Change Encoding', () => t('commands.file.changeEncoding'))
 }
 
 /** For an operation that a page asked for: only the message of a failure reaches the page, which shows it. */
