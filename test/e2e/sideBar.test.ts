@@ -13,7 +13,7 @@ import { dirname, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { choose } from './shellControls'
-import { Application, removeFolder } from './startApplication'
+import { Application, closeBy, removeFolder } from './startApplication'
 
 let folder: string
 let application: Application
@@ -127,6 +127,21 @@ describe('the tree', () => {
     await page.getByRole('button', { name: 'Search' }).first().focus()
     await page.keyboard.press('Control+Tab')
     await page.waitForSelector('[contenteditable=true]:focus')
+  })
+
+  test('lets no key harm a text that it shows in another window, until somebody writes there', async () => {
+    write('in front.md', '')
+    write('far.md', 'far\n')
+    const start = await Application.start(join(folder, 'user'), ['-n', at('in front.md'), at('far.md')])
+    await start.ended
+    const other = (await application.pages(2)).find((one) => one !== page) ?? expect.fail('No other window')
+    await eventually(() => other.title()).toContain('in front.md')
+    await row('far.md').click()
+    await eventually(() => other.title()).toContain('far.md')
+    for (const key of ['Delete', 'Enter', 'Space', 'a', 'b', 'Backspace']) await other.keyboard.press(key)
+    await other.keyboard.press('Control+s')
+    await eventually(() => read('far.md')).toBe('afar\n')
+    await closeBy(other, () => other.keyboard.press('Control+Shift+w'))
   })
 
   test('leaves the keyboard to a file that is opened from elsewhere', async () => {

@@ -104,6 +104,8 @@ export interface OpenFileOptions {
   readonly allowMissing?: boolean
   readonly preview?: boolean
   readonly requestId?: number
+  /** The file was clicked in the side bar of another window. */
+  readonly isFromSideBar?: boolean
   readonly anchor?: string
   /** What to select and show, wherever it is in the text by now. */
   readonly match?: SearchMatch

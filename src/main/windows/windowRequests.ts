@@ -14,7 +14,8 @@ export function registerWindowRequests(messages: Messages, windows: WindowManage
   const openFile = async (sender: Page, path: string, options: OpenFileOptions) => {
     const editor = windows.getEditorForPage(sender)
     if (!editor) return log.error(`Cannot find window id "${sender.window.id}" to open file.`)
-    const { requestId, preview: _, ...forAnyWindow } = options
+    const { requestId, preview: _, ...others } = options
+    const forAnyWindow = { ...others, isFromSideBar: requestId !== undefined }
     const isShownElsewhere =
       !editor.hasOpen(await locateAtOnce(path)) &&
       (await windows.showOpenFiles([path], { [path]: forAnyWindow })).length === 0

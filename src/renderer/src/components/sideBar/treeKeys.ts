@@ -20,6 +20,24 @@ export function isCharacter(event: KeyboardEvent, isMac: boolean): boolean {
 /** The key leads through a text. */
 export const movesCaret = ({ key }: Pick<KeyboardEvent, 'key'>): boolean => /^(Arrow|Home|End|Page)/.test(key)
 
+/**
+ * Keeps keys from the text that would harm it, until somebody clicks or writes there: they are meant for its file, which was
+ * clicked in the side bar of another window.
+ */
+export function spareText(isMac: boolean): void {
+  const spared = new AbortController()
+  const { signal } = spared
+  const press = (event: KeyboardEvent) => {
+    if (isComposing(event) || isCharacter(event, isMac) || movesCaret(event)) return spared.abort()
+    const isInText = event.target instanceof HTMLElement && event.target.isContentEditable
+    if (!isInText || !/^(?:Backspace|Delete|Enter|Tab| )$/.test(event.key)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  window.addEventListener('keydown', press, { signal, capture: true })
+  for (const name of ['pointerdown', 'blur']) window.addEventListener(name, () => spared.abort(), { signal })
+}
+
 /** How much of a file's name is selected for renaming: all but its extension. */
 export function renameSelectionEnd(name: string): number {
   const dot = name.lastIndexOf('.')
