@@ -200,6 +200,35 @@ test('a replaced document is one step that brings back the very same records', (
   expect(jsonState.rawState[1]).toBe(unchanged)
 })
 
+test.each<[string, JSONOp, string, string]>([
+  [
+    'an edit of another block',
+    editOp([0, 'text'], 'text-unicode', insert(1, '!')),
+    'new\n\na\n\nB',
+    'new\n\na!\n\nB',
+  ],
+  ['no edit of the same block', editOp([1, 'text'], 'text-unicode', insert(1, '!')), 'a\n\nB', 'a\n\nB'],
+  ['no removal of the same block', removeOp([1], true), 'a\n\nB', 'a\n\nB'],
+])('redo brings back %s once the document is replaced', (_, edit, written, redone) => {
+  const document = openDocument('a\n\nb')
+  const { history, jsonState } = document
+  const replace = (markdown: string) => {
+    const operation = jsonState.buildReplaceOp(markdown)
+    history.recordRebuild(operation, jsonState.rawState, null)
+    jsonState.apply(operation)
+  }
+  document.change(edit, 0)
+  history.undo()
+  replace(written)
+  history.redo()
+  expect(document.text).toBe(redone)
+  while (history.canUndo()) history.undo()
+  expect(document.text).toBe('a\n\nb')
+  // What another program wrote before is older than what it writes now.
+  replace('A\n\nb')
+  expect(history.canRedo()).toBe(false)
+})
+
 test('a history goes on in another editor with the same document', () => {
   const first = openDocument()
   first.type('one two')

@@ -1,4 +1,4 @@
-import { type JSONOp, type } from 'ot-json1'
+import { type JSONOp, type JSONOpList, type } from 'ot-json1'
 import { ChangeSource } from '../config/constants'
 import type { EditorCore, Events, Transactions, UndoHistory } from '../engine'
 import { copySelectionState, equalSelections } from '../selection/state'
@@ -24,6 +24,8 @@ export interface HistoryEntry {
   readonly isReading?: true
   /** It takes back what has been made of typed text. */
   readonly isConversion?: true
+  /** It replaces the document, as when another program has written that. */
+  readonly isRebuild?: true
 }
 
 /** Everything that can be undone and redone in a document, for a host that shows several in one editor. */
@@ -122,13 +124,18 @@ export class History implements UndoHistory {
     this.lastInput = kind
   }
 
-  /** Records a replacement of the document, before it is applied, as a step that nothing joins. */
+  /**
+   * Records a replacement of the document, before it is applied, as a step that nothing joins. What was undone can still be
+   * redone where it changes other blocks only.
+   */
   recordRebuild(operation: JSONOp, before: readonly BlockState[], selection: SelectionState | null): void {
     if (isEmpty(operation)) return
     const inverse = invertOn(operation, before)
     if (isEmpty(inverse)) return
-    this.redoStack.length = 0
-    this.push({ id: ++this.lastId, operation: inverse, selection })
+    const redo = transformed(this.redoStack, operation)
+    const isKept = !this.redoStack.some(({ isRebuild }) => isRebuild) && areWhole(redo, this.redoStack)
+    replaceEntries(this.redoStack, isKept ? redo : [])
+    this.push({ id: ++this.lastId, operation: inverse, selection, isRebuild: true })
     this.cutoff()
   }
 
@@ -302,6 +309,18 @@ export class History implements UndoHistory {
 const replaceEntries = (stack: HistoryEntry[], entries: readonly HistoryEntry[]): void => {
   stack.splice(0, stack.length, ...entries)
 }
+
+/** Whether steps, as they are after a change, still remove, insert and edit all that they did. */
+const areWhole = (after: readonly HistoryEntry[], before: readonly HistoryEntry[]): boolean => {
+  const [left, all] = [after, before].map((stack) => partsIn(stack.map(({ operation }) => operation ?? [])))
+  return left === all
+}
+
+const partsIn = (operation: JSONOpList): number =>
+  operation.reduce<number>((sum, part) => {
+    if (typeof part !== 'object') return sum
+    return sum + (Array.isArray(part) ? partsIn(part) : Object.keys(part).length)
+  }, 0)
 
 /** A text selection as it is after a change. */
 function movedSelection(selection: SelectionState | null, change: JSONOp): SelectionState | null {
