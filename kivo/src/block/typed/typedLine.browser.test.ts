@@ -76,6 +76,16 @@ test.each([
     '"- 12. Mai" Enter "15. Mai" Enter Tab "2. Juni" Enter "Ann"',
     '- 12\\. Mai\n- 15\\. Mai\n  - 2\\. Juni\n  - Ann|',
   ],
+  [
+    'and below an item that was set in by blanks',
+    '"- Mai" Enter "  - 12. Mai" Enter "15. Mai"',
+    '- Mai\n  - 12\\. Mai\n  - 15\\. Mai|',
+  ],
+  [
+    'and below an item that begins with a date',
+    '"- 1. Mai: Ann" Enter "15. Mai: Ben"',
+    '- 1. Mai: Ann\n- 15\\. Mai: Ben|',
+  ],
   ['and beside a number that Tab has set in', '"1. Mai" Enter Tab "12. Juni"', '1. Mai\n   1. 12\\. Juni|'],
   ['and below a list that was left', '"12. Mai" Enter Enter Enter "15. Mai"', '12. Mai\n\n15\\. Mai|'],
   ['a marker that is typed later begins a list inside', '"- a" Enter "b" Home "- "', '- a\n- - |b'],

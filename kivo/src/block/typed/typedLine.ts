@@ -135,12 +135,10 @@ function nextStep(
   const step = stepOfMark(line, opened, mark, content.block)
   const item = step?.kind === 'item' && step.level ? holders.blocks[step.level.depth] : undefined
   if (!item || canFollow(item, opened.state)) return step
-  // A number that is meant ends the list.
-  return {
-    level: { depth: holders.blocks.indexOf(item), isNext: false },
-    used: blanks.length,
-    kind: 'number',
-  }
+  // A number that is meant ends the list, and an item that begins with it.
+  const depth = holders.blocks.indexOf(item)
+  const isNext = isListItem(holders.blocks[depth - 1] ?? null) && item.parent?.isFirstChild() === true
+  return { level: { depth: isNext ? depth - 1 : depth, isNext }, used: blanks.length, kind: 'number' }
 }
 
 function stepOfBox({ blanks, body }: Line): Step {
@@ -165,6 +163,9 @@ function stepOfMark(line: Line, opened: TypedBlock, mark: string, paragraph: Blo
   const typedMark = markIn(line, mark, depth, typed?.isNext ? marks : margin)
   if (isNext) return { level: { depth, isNext }, used, kind: 'item', mark: typedMark }
   if (type === 'paragraph') return { level: { depth, isNext }, used, kind: 'mark' }
+  // A date, for one, stays where Enter has led.
+  if (!blanks && isOffered(line) && !canBeginItem(opened.state))
+    return stepOnLevel(line, opened, mark, paragraph)
   const isInside = level.depth === depth && (!level.isNext || isOffered(line))
   if (isInside && !blanks) return null
   return {
