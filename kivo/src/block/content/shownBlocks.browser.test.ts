@@ -216,7 +216,7 @@ test.each<[string, readonly Step[], string]>([
 test.each<[string, readonly Step[], string]>([
   ['- > c. |x\n  > d. y', [convert('blockquote')], '- a. |x\n  b. y'],
   ['- a. x|\n  b. [ ] y', ['Enter Enter "z"'], '- a. x\n\n  z|\n\n  a. [ ] y'],
-  ['- a. x\n  b. [ ] |y\n  c. z', ['Backspace Backspace'], '- a. x|y\n\n  <!-- -->\n\n  a. z'],
+  ['- a. x\n  b. [ ] |y\n  c. z', ['Backspace'], '- a. x|y\n\n  <!-- -->\n\n  a. z'],
 ])('in an item, the fancy list of %j counts from the start', async (before, steps, after) => {
   expect(await write(before, steps, { fancyLists: true })).toBe(after)
 })

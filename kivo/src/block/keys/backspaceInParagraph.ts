@@ -4,7 +4,7 @@ import { blocksOf, moveBlocks, removeWithEmptied } from '../base/blockMoves'
 import type { Content } from '../base/content'
 import { isListBlock } from '../base/listBlock'
 import { isListItem } from '../base/nodeKinds'
-import { replaceItem } from '../commonMark/listItemMoves'
+import { leaveList } from '../commonMark/levelMoves'
 import { emptyRecordOf } from '../commonMark/listRecords'
 import type { ParagraphContent } from '../content/paragraphContent'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
@@ -20,24 +20,20 @@ export function backspaceAtStart(content: ParagraphContent, event: KeyboardEvent
   const { block, kivo } = content
   const holder = block.parent
   kivo.editor.history.cutoff()
-  const isBelowItem = isListItem(holder) && isListItem(holder.prev)
   const marker = takeLastEdit(content, 'item')
   if (marker !== undefined && isListItem(holder)) {
     // The marker has just been typed. Its number may belong to the text, as in a date.
     const { value = 1 } = parseListMarker(marker.trim()) ?? {}
     const kept = value === 1 ? '' : marker
-    // The list above may have taken the text in.
-    if (kept || isBelowItem) {
-      replaceItem(holder, block.remove(), emptyRecordOf)
-      content.edit({ start: 0, end: 0, insert: kept })
-      content.setCursor(kept.length, kept.length, true)
-      if (kept) keepAsText(content)
-      return
-    }
+    leaveList(block, holder, emptyRecordOf)
+    content.edit({ start: 0, end: 0, insert: kept })
+    content.setCursor(kept.length, kept.length, true)
+    if (kept) keepAsText(content)
+    return
   }
   const previous = content.previousContentInContext()
   const isSplit = previous && lastEdit(previous, 'split')?.tail === content.text
-  const isHalf = isBelowItem && block.isOnlyChild() && isSplit
+  const isHalf = isListItem(holder) && isListItem(holder.prev) && block.isOnlyChild() && isSplit
   if (!(holder instanceof Block) || !block.isFirstChild() || isHalf || isBelowTightText(holder, previous)) {
     joinPreviousText(content)
     return
@@ -55,9 +51,10 @@ export function backspaceAtStart(content: ParagraphContent, event: KeyboardEvent
 
 /** In a list without blank lines, a second paragraph would part all items of the list. */
 function isBelowTightText(holder: Block, previous: Content | null): boolean {
-  const list = holder.parent
-  const isTight = isListItem(holder) && isListItem(holder.prev) && isListBlock(list) && !list.meta.loose
-  return isTight && previous?.blockName === 'paragraph.content'
+  const sublist = holder.parent
+  const above = holder.prev ?? (sublist?.prev ? sublist.parent : null)
+  const list = isListItem(holder) && isListItem(above) ? above.parent : null
+  return isListBlock(list) && !list.meta.loose && previous?.blockName === 'paragraph.content'
 }
 
 /** The blocks of an item go to the item above it, or out of the list. */

@@ -139,6 +139,8 @@ keyRules('Backspace', [
   ['first item', '- |a\n- b', '|a\n\n- b'],
   ['second item', '- a\n- |b\n- c', '- a|b\n- c'],
   ['second item of a loose list', '- a\n\n- |b', '- a\n\n  |b'],
+  ['first item of a list within another', '- a\n  - |b\n  - c\n- d', '- a|b\n  - c\n- d'],
+  ['item that begins an item', '- a\n- - |b', '- a\n- |b'],
   ['second paragraph of an item', '- a\n\n  |b', '- a|b'],
   ['task', '- [x] |a', '|a'],
   ['task below an empty one', '- [ ] \n- [x] |a', '- [x] |a'],

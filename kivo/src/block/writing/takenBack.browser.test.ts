@@ -8,6 +8,7 @@ test.each([
   ['"12. " Backspace "Mai"', '|', '12\\. Mai|'],
   ['"12. " Backspace "Mai"', '11. a\n\n|', '11. a\n\n12\\. Mai|'],
   ['"1. " Backspace "Mai"', '|', 'Mai|'],
+  ['Enter Enter "- " Backspace', '- a|\n  - b', '- a\n\n|\n\n- b'],
   ['"- " Control+z "a" Enter "b"', '|', '\\- a\n\nb|'],
   ['"#" Control+z " a"', '|', '\\# a|'],
   ['"> " Control+z "a"', '|', '\\> a|'],
