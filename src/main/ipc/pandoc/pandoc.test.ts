@@ -293,9 +293,11 @@ describe('the installed pandoc', () => {
 
   test('brings formulas with bars and letters of their own', async () => {
     const path = join(folder, 'a.docx')
-    const { document } = await read('|$\\text{A\\|B} \\| \\text{ℒ}$|b|\n|-|-|\n')
+    const { document } = await read('|$\\text{A\\|B} \\| \\text{ℒ}$|$\\|b\\|$|\n|-|-|\n')
     await fromTree(document, ['-t', 'docx', '-o', path])
-    expect((await importFile(path)).markdown).toContain('$\\text{A}\\vert \\text{B}\\vert ℒ$')
+    const { markdown } = await importFile(path)
+    expect(markdown).toContain('$\\text{A}\\vert \\text{B}\\vert ℒ$')
+    expect(markdown).toContain('$\\vert b\\vert$')
   })
 
   test('brings formulas with a single brace', async () => {

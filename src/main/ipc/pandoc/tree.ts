@@ -112,3 +112,5 @@ export const formulaWithoutBars = (tex: string): string =>
     )
     .replaceAll('\\|', '\\Vert ')
     .replaceAll('|', '\\vert ')
+    // A blank before the closing mark would make text of the formula.
+    .replace(/(?<=\\vert) $/i, '')
