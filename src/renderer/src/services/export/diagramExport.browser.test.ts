@@ -83,5 +83,5 @@ test('a PlantUML server is asked for all diagrams of a document at the same time
   await expect.poll(() => answers.length).toBe(2)
   for (const answer of answers) answer()
   await drawing
-  expect(article.querySelectorAll('img')).toHaveLength(3)
+  expect(article.querySelectorAll(':scope > p > img')).toHaveLength(3)
 })

@@ -28,7 +28,9 @@ export async function drawDiagramPictures(
     const picture = article.ownerDocument.createElement('img')
     picture.src = `data:image/png;base64,${drawn.png.toBase64()}`
     if (drawn.width) picture.width = drawn.width
-    diagram.element.replaceWith(picture)
+    const paragraph = article.ownerDocument.createElement('p')
+    paragraph.append(picture)
+    diagram.element.replaceWith(paragraph)
   }
   await Promise.all(diagrams.map(insert))
 }
