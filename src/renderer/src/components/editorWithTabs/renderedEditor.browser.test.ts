@@ -6,6 +6,7 @@ import { documentText } from '../../documentText/textPieces'
 import { caretPlace, holdCaret, holdPlace } from '../../services/documentView/caret'
 import { captureDocumentView, restoreDocumentView } from '../../services/documentView/documentViewState'
 import { createDocumentState, useEditorStore } from '../../store/editor'
+import { applyReadOnly } from '../../store/editor/documentMode'
 import { beginPage, fileOnDisk, main } from '../../testing/fakeMain'
 import { RenderedEditor } from './renderedEditor'
 
@@ -49,6 +50,16 @@ test('undoing everything gives back the text as it was written', async () => {
   show('b')
   editor.engine.undo()
   expect(text()).toBe(given)
+})
+
+test('a document that was opened for reading takes what is typed once it may be edited', async () => {
+  store.UPDATE_CURRENT_FILE(createDocumentState({ markdown: 'two\n', pathname: '/b', readOnly: true }, 'b'))
+  await userEvent.keyboard('x')
+  editor.engine.blur()
+  Object.assign(store.currentFile ?? {}, { readOnly: false })
+  applyReadOnly(false)
+  await userEvent.keyboard('y')
+  expect(text()).toBe('ytwo\n')
 })
 
 test('a closing mark that nobody typed is in no text, and gone when the document comes back', async () => {

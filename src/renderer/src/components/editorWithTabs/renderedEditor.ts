@@ -194,6 +194,8 @@ export class RenderedEditor {
   /** Typing goes on where it was interrupted to read. */
   #setReadOnly(readOnly: boolean): void {
     const { engine } = this
+    // A window that has begun with reading has no caret yet.
+    if (!readOnly && !this.#hidden && document.activeElement === document.body) this.focus()
     if (readOnly === engine.isReadOnly) return
     const typing = engine.editor.endTyping()
     const before = this.#interrupted
