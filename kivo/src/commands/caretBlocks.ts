@@ -17,9 +17,14 @@ const WHOLE_BLOCKS: ReadonlySet<BlockName> = new Set([
 
 export const isMoreThanText = ({ blockName }: Block): boolean => WHOLE_BLOCKS.has(blockName)
 
-/** The text that a command is meant for: that of the caret, also while a menu has the focus. */
-export function textAtCaret({ editor }: Engine): Content | null {
-  return editor.activeContentBlock ?? editor.selection.getTextSelection()?.anchor.block ?? null
+/** The text that a command is meant for: that of the caret or of the selected cells, also while a menu has the focus. */
+export function textAtCaret({ editor: { activeContentBlock, selection } }: Engine): Content | null {
+  return (
+    activeContentBlock ??
+    selection.getTextSelection()?.anchor.block ??
+    selection.tableContext?.anchorCell.firstChild ??
+    null
+  )
 }
 
 export function topBlockAtCaret(kivo: Engine): Block | null {

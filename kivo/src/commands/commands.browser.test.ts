@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { ParagraphAction } from '../config/actions'
 import type { Kivo } from '../kivo'
+import { TestPage } from '../testing/press'
 import { runCommand } from '../testing/runCommand'
 
 const CODE = '```\n\n```'
@@ -88,6 +89,28 @@ test.each([
   ['link', 'a|b|c', 'a[b](|)c'],
 ] as const)('%s in %j', (type, before, expected) => {
   expect(runCommand(before, (kivo) => kivo.format(type))).toBe(expected)
+})
+
+test.each<[string, (kivo: Kivo) => void, number, string]>([
+  ['bold', (kivo) => kivo.format('strong'), 0, '| **a** | b   |\n| ----- | --- |\n| c     | d   |'],
+  ['bold', (kivo) => kivo.format('strong'), 1, '| **a** | b   |\n| ----- | --- |\n| **c** | d   |'],
+  ['a link', (kivo) => kivo.format('link'), 0, '| [a]() | b   |\n| ----- | --- |\n| c     | d   |'],
+  [
+    'another paragraph',
+    (kivo) => kivo.insertParagraph('after', 'x'),
+    1,
+    '| a   | b   |\n| --- | --- |\n| c   | d   |\n\nx',
+  ],
+])('%s for selected cells', (_, command, row, after) => {
+  const page = new TestPage('| a¦ | b |\n| --- | --- |\n| c | d |')
+  const [anchor, focus] = [
+    { row: 0, column: 0 },
+    { row, column: 0 },
+  ]
+  page.kivo.setSelection({ kind: 'table', tablePath: [0], anchor, focus })
+  command(page.kivo)
+  expect(page.kivo.getMarkdown()).toBe(`${after}\n`)
+  page.close()
 })
 
 test.each([
