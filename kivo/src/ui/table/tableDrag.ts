@@ -121,6 +121,8 @@ export class TableDrag implements Drag {
   private commit(distance: number): void {
     const { table, cell } = this
     if (distance === 0 || !cell.outMostBlock || table.kivo.isReadOnly) return
+    // Where the selected cells are, others may come.
+    table.kivo.editor.selection.table.clear()
     table.kivo.transact(() => {
       if (this.barType === 'bottom') moveColumn(table, cell.columnOffset, cell.columnOffset + distance)
       else moveRow(table, cell.rowOffset, cell.rowOffset + distance)

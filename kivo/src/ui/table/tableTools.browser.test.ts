@@ -134,6 +134,21 @@ describe('the handle of a row or column', () => {
     await expectCells(page, cells)
   })
 
+  test('moves no other cells to where some are selected', async () => {
+    const page = await ToolPage.open(TABLE)
+    page.kivo.setSelection({
+      kind: 'table',
+      tablePath: [0],
+      anchor: { row: 1, column: 1 },
+      focus: { row: 2, column: 1 },
+    })
+    await page.hover(CELL, BELOW_FIRST_COLUMN)
+    await page.drag('.pk-table-drag-bar', await page.pointAt(CELL, { index: 5 }), '.pk-drag-cell')
+    await expect.poll(() => cellsOf(page.shown)).toBe('b,a d¦,c f,e')
+    await page.press('Delete')
+    expect(cellsOf(page.shown)).toBe('b,a d¦,c f,e')
+  })
+
   test('leaves a column where undo takes it back at once, and not the text before', async () => {
     const page = await ToolPage.open(TABLE)
     await page.press('"x"')
