@@ -28,6 +28,7 @@ beforeAll(() => {
   writeFileSync(join(folder, 'a.docx'), `${header}[Content_Types].xml\x85\x52`, 'latin1')
   symlinkSync('setup.run', join(folder, 'step.pdf'))
   symlinkSync('step.pdf', join(folder, 'report.pdf'))
+  symlinkSync('/dev/zero', join(folder, 'endless.md'))
   const record = (effect: string) => async (target: string) => {
     effects.push(`${effect} ${target.replace(folder, '')}`)
   }
@@ -83,6 +84,7 @@ test.each([
   ['a.deb', 'ask whether to install'],
   ['a.img.xz', 'ask whether to install'],
   ['a.deb.pdf', 'ask whether to install'],
+  ['endless.md', undefined],
   ['file:///etc/passwd', undefined],
   ['', undefined],
 ])('a click on %j', async (href, effect) => {

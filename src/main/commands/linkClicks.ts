@@ -43,6 +43,7 @@ async function followLink(
     return
   }
   const { canonicalPath: realPath } = await disk.locate(pathname)
+  if (!(await disk.isDirectory2(realPath))) await disk.requireOrdinaryFile(realPath)
   const harm = await harmOf(pathname, realPath)
   if (!harm || (await isTrusted(dialogs, window, realPath, harm))) await system.openPath(resolve(pathname))
 }
