@@ -7,6 +7,11 @@ const COMMENT_OR_STRING = /\/\*[\s\S]*?(?:\*\/|$)|"[^"]*(?:"|$)|'[^']*(?:'|$)/g
 const ADDRESS = /"([^"]*)|'([^']*)|url\(\s*([^"')\s][^)]*)/gi
 /** A selector with one of these signs can mean elements that it does not name, as "[href]" does. */
 const OTHER_SELECTOR = /[*[:&@\\]/
+/** Each takes the element with the shadows that it has already, and so doubles the work. */
+const SHADOW = /drop-shadow\(/i
+const MOST_SHADOWS = 10
+/** Within one another, columns multiply the work, too. Those of a grid do not, and "auto" stands for none. */
+const COLUMNS = /(?<!template-|auto-)column(?:s|-count|-width)\s*[:/][^;{}]{0,50}[\d(/]/i
 
 interface Rule {
   /** Each element that the rule is for has one of these words as its id, class or name. A "*" stands for any element. */
@@ -22,6 +27,13 @@ export function addressesIn(style: string, budget: ReadingBudget): readonly stri
     budget.spend(1)
     return (doubleQuoted ?? quoted ?? bare).trim()
   })
+}
+
+/** Throws for declarations with which a few elements would stop the window. */
+export function requireCheapStyle(style: string, budget: ReadingBudget): void {
+  const text = withoutBackslashes(style, budget)
+  if (text.split(SHADOW).length > MOST_SHADOWS + 1) throw new Error('A style has too many shadows')
+  if (COLUMNS.test(text)) throw new Error('A style has columns')
 }
 
 /** The rules of a style sheet that name addresses. */
@@ -41,6 +53,7 @@ export function rulesWithAddresses(sheet: string, budget: ReadingBudget): readon
     const closing = text.indexOf('}', start)
     const end = closing < 0 ? text.length : closing
     const rule = text.slice(start, end)
+    requireCheapStyle(rule, budget)
     const opening = Math.max(0, rule.lastIndexOf('{'))
     const selector = rule.slice(0, opening)
     // Rules can stand in one another. Before this selector there may be declarations of the rule around it.

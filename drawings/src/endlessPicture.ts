@@ -2,6 +2,8 @@ import { holdsPicture } from './drawingText'
 import { judgeDrawing } from './judgeDrawing'
 import { ReadingBudget } from './readingBudget'
 
+export { isEndlessFilter } from './judgeDrawing'
+
 /** Reading so many characters of an embedded picture costs one step of the budget. */
 const CHARACTERS_IN_STEP = 16
 

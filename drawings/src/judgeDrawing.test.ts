@@ -14,6 +14,7 @@ const styled = (rule: (level: number) => string) =>
     '>',
     `><style>${Array.from({ length: 9 }, (_, level) => rule(level)).join('')}</style>`,
   )
+const shadows = 'drop-shadow(1px 1px red) '.repeat(40)
 
 test.each([
   ['uses', uses],
@@ -42,6 +43,12 @@ test.each([
   ['masks behind a text', styled((l) => `.c${l}{--a:"} b{";mask:url(#a${l + 1})}`)],
   ['escaped masks', styled((l) => `path.c${l}{mask:u\\72l(&#x23;a${l + 1})}`)],
   ['rules', drawing(`<style>${'*{mask:url(#a)}'.repeat(50_000)}</style>${'<g/>'.repeat(50_000)}`)],
+  ['shadows of shadows', drawing(`<path><set attributeName="filter" to="${shadows}"/></path>`)],
+  ['shadows of shadows by class', drawing(`<style>.a{filter:${shadows};b{}}</style>`)],
+  ['filter that takes each step twice', drawing(`<filter>${'<feBlend/><filter/>'.repeat(40)}</filter>`)],
+  ['filter of thousands of steps', drawing(`<filter>${'<feMorphology radius="90"/>'.repeat(2000)}</filter>`)],
+  ['columns', drawing(`<foreignObject>${'<p style="columns:3">'.repeat(25)}`)],
+  ['columns by class', drawing(`<style>p{column-width:9px}</style><foreignObject>${'<p>'.repeat(25)}`)],
   ['entities', `<!DOCTYPE svg [<!ENTITY a "<use href='#b'/>">]><svg>&a;</svg>`],
   ['declared attributes', `<!DOCTYPE svg [<!ATTLIST use href CDATA "#a1">]>${uses}`],
   ['tags', drawing('<a/>'.repeat(1_100_000))],
@@ -60,6 +67,17 @@ test.each([
   [
     'many shapes in groups that are clipped',
     drawing(`<style><![CDATA[.b{clip-path:url(#c)}]]></style>${inGroups('<path id="a"/>'.repeat(20_000))}`),
+  ],
+  [
+    'hundreds of filters with a dozen steps',
+    drawing(`<filter>${'<feOffset/><feBlend in2="SourceGraphic"/>'.repeat(9)}</filter>`.repeat(500)),
+  ],
+  [
+    'boxes beside one another',
+    drawing(
+      '<style>p{filter:drop-shadow(0 0 red)}</style><foreignObject><p aria-label="Columns: 2" ' +
+        'style="display:grid;grid-template-columns:1fr 2fr;column-count:auto;column-gap:9px"/></foreignObject>',
+    ),
   ],
   ['a shape within itself', drawing('<g id="a"><use href="#a"/><use href="#a"/></g>')],
   ['a drawing that breaks off', `<svg>${'<!-- '.repeat(100_000)}<path id="a" d="`],

@@ -1,4 +1,4 @@
-import { addressesIn, rulesWithAddresses } from './drawingStyles'
+import { addressesIn, requireCheapStyle, rulesWithAddresses } from './drawingStyles'
 import { tagsIn } from './drawingTags'
 import { countOf, holdsPicture, withoutBackslashes, withoutEntities } from './drawingText'
 import type { ReadingBudget } from './readingBudget'
@@ -13,6 +13,11 @@ const MOST_COMPARISONS = 100_000_000
 const COMPARISONS_OF_FUNCTION = 30
 /** Nobody draws with so many groups in one another. Each level takes a call within a call, and the stack bears only so many. */
 const MOST_LEVELS = 1000
+/** Each step of a filter goes over the whole picture. People's filters have up to some forty. */
+const MOST_STEPS = 60
+/** What a step takes from others is made anew for it, so the work can double with each that takes more than one. */
+const JOINING_STEP = /^fe(?:Blend|Composite|DisplacementMap|MergeNode)$/
+const MOST_JOINING_STEPS = 20
 
 const ATTRIBUTE = /([^\s=:]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 /**
@@ -25,6 +30,8 @@ const VOCABULARY = /^["'](?:https?:\/\/[\w./:~-]*|http:\/\/www\.w3\.org\/[\w./-]
 const STYLE_SHEET_WITHIN = /<\?xml-stylesheet[^<>]*["']\s*(?:data:|#|&)/i
 /** What these attributes name is applied to a group as a whole. Its elements get it for themselves only if they say "inherit". */
 const OWN_PAINTS = ['mask', 'clip-path', 'filter']
+/** What can hold declarations of a style, or a value that one gets later. */
+const STYLES = /^(?:style|filter|from|to|values)$/
 /** The elements that make up gradients and filters. They are no shapes, so no style paints them. */
 const NOT_PAINTED = /^(?:fe[A-Z]|stop$)/
 
@@ -58,6 +65,10 @@ interface Size {
 
 const NOTHING: Size = { shapes: 0, elements: 0, corners: 0 }
 const BEING_MEASURED: Size = { ...NOTHING }
+
+/** Whether a filter whose steps have these names would stop the window. */
+export const isEndlessFilter = (steps: readonly string[]): boolean =>
+  steps.length > MOST_STEPS || steps.filter((name) => JOINING_STEP.test(name)).length > MOST_JOINING_STEPS
 
 /**
  * Throws for an SVG picture that would stop the window. A few lines can do that: a shape is painted anew wherever it is used, so
@@ -111,7 +122,15 @@ class Drawing {
   readTags(markup: string): Part {
     const root = newPart(1)
     const open = [root]
+    let steps: string[] = []
     for (const { kind, name, attributes } of tagsIn(markup, this.#budget)) {
+      if (name === 'filter') {
+        if (kind !== 'end' && steps.length > 0) throw new Error('A filter has another one among its steps')
+        steps = []
+      } else if (kind !== 'end' && name.startsWith('fe')) {
+        steps.push(name)
+        if (isEndlessFilter(steps)) throw new Error('A filter has too many steps')
+      }
       if (kind === 'end') {
         if (open.length > 1) open.pop()
         continue
@@ -166,6 +185,7 @@ class Drawing {
     for (const [, attribute = '', doubleQuoted, quoted = ''] of attributes.matchAll(ATTRIBUTE)) {
       this.#budget.spend(1)
       const value = withoutEntities(doubleQuoted ?? quoted, this.#budget).trim()
+      if (STYLES.test(attribute)) requireCheapStyle(value, this.#budget)
       if (attribute === 'id') {
         words.push(value)
         if (!this.#parts.has(value)) this.#parts.set(value, part)

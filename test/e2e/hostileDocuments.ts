@@ -112,6 +112,11 @@ export const HOSTILE_DOCUMENTS: readonly (readonly [name: string, markdown: stri
     `<div>${'<p style="height:900px;margin-top:-890px;filter:blur(90px);will-change:transform">a</p>'.repeat(200)}</div>`,
   ],
   [
+    'filters of filters',
+    `<div><p style="filter:${'drop-shadow(1px 1px 2px red) '.repeat(40)}">a</p>` +
+      `<svg><filter id=f>${'<feBlend/>'.repeat(40)}</filter><rect width=90 height=90 filter="url(#f)" /></svg></div>`,
+  ],
+  [
     'layers above the page',
     '<div><button popovertarget=p>a</button><p id=p popover>b</p>' +
       '<button commandfor=d command=show-modal>c</button><dialog id=d>d</dialog></div>',

@@ -1,7 +1,11 @@
+import { isEndlessFilter } from '@quirelle/drawings'
+
 /** A longer list of shadows is no decoration any more; each of them is painted for itself. */
 const LONGEST_SHADOW = 300
 /** So many places of its grid may the spans of a table take. */
 const SPANNED_PLACES = 20_000
+/** In a list of filters, each shadow doubles the work. A property of its own, such as "--a", can hold any number of them. */
+const LONG_FILTER = /var\(|\\|.{300}/is
 /** More filters in one text, or more scrolling boxes that are drawn with an effect, are no decoration either. */
 const MOST_FILTERS = 500
 const MOST_SCROLLED_EFFECTS = 10
@@ -35,10 +39,18 @@ export function limitLayout(element: Element): void {
   const style = styleOf(element)
   if (style) limitStyle(element, style)
   // Within one another, each level multiplies the work.
-  if (hasFilter(element) && (isWithin(element, hasFilter) || isBeyond(MOST_FILTERS, filters, element))) {
+  if (
+    hasFilter(element) &&
+    (LONG_FILTER.test(filterOf(element)) ||
+      isWithin(element, hasFilter) ||
+      isBeyond(MOST_FILTERS, filters, element))
+  ) {
     style?.removeProperty('filter')
     element.removeAttribute('filter')
   }
+  // Without its id, nothing can use it.
+  if (element instanceof SVGFilterElement && isEndlessFilter(namesWithin(element)))
+    element.removeAttribute('id')
   if (scrolls(element)) limitEffects(element)
 }
 
@@ -78,8 +90,14 @@ const hasColumns = (element: Element): boolean => {
   return style !== null && (style.columnCount !== '' || style.columnWidth !== '')
 }
 
-const hasFilter = (element: Element): boolean =>
-  element.hasAttribute('filter') || Boolean(styleOf(element)?.filter)
+/** What its attribute and its style say. */
+const filterOf = (element: Element): string =>
+  (element.getAttribute('filter') ?? '') + (styleOf(element)?.filter ?? '')
+
+const hasFilter = (element: Element): boolean => filterOf(element) !== ''
+
+const namesWithin = (element: Element): readonly string[] =>
+  Array.from(element.querySelectorAll('*'), ({ localName }) => localName)
 
 const hasEffect = (element: Element): boolean => {
   const style = styleOf(element)

@@ -94,6 +94,17 @@ test.each([
   element.remove()
 })
 
+const shadows = 'drop-shadow(1px 1px 2px red) '.repeat(40)
+
+test.each([
+  ['a style', `<p style="filter: ${shadows}">a</p>`],
+  ['a property of its own', `<p style="--a: ${shadows}; filter: var(--a)">a</p>`],
+  ['an attribute', `<svg><path filter="${shadows}"></path></svg>`],
+  ['a drawing', `<svg><filter id="f">${'<feBlend></feBlend>'.repeat(40)}</filter></svg>`],
+])('%s has no filter that doubles the work again and again', (_, html) => {
+  expect(sanitize(html, PREVIEW_SANITIZE_CONFIG, false)).not.toMatch(/filter[:=]|id=/)
+})
+
 test('of a few boxes that scroll, not of hundreds, the browser draws effects anew in each frame', () => {
   const element = document.createElement('div')
   element.innerHTML = sanitize(
@@ -110,7 +121,8 @@ test('what is laid out with care stays as it is', () => {
     '<div style="columns: 2; filter: invert(1)"><p style="text-shadow: 0 0 2px red">a</p></div>' +
     '<b style="transform: translate3d(-50%, 9px, 0px) rotate(9deg)">b</b>' +
     '<table><tbody><tr><td colspan="100" rowspan="2">b</td></tr></tbody></table>' +
-    '<svg><linearGradient id="g"></linearGradient><pattern id="p"><rect fill="url(#g)" stroke="#fff"></rect></pattern></svg>'
+    '<svg><linearGradient id="g"></linearGradient><pattern id="p"><rect fill="url(#g)" stroke="#fff"></rect></pattern>' +
+    '<filter id="f"><feOffset></feOffset><feBlend in2="SourceGraphic"></feBlend></filter></svg>'
   const element = document.createElement('div')
   element.innerHTML = sanitize(html, PREVIEW_SANITIZE_CONFIG, false)
   expect(element.querySelector('div')?.getAttribute('style')).toBe('columns: 2; filter: invert(1)')
@@ -118,4 +130,5 @@ test('what is laid out with care stays as it is', () => {
   expect(element.querySelector('b')?.style.transform).toBe('translate(-50%, 9px) rotate(9deg)')
   expect(element.querySelector('td')?.colSpan).toBe(100)
   expect(element.querySelector('rect')?.style.fill).toBe('')
+  expect(element.querySelector('filter')?.id).toBe('f')
 })
