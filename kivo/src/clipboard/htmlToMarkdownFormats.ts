@@ -14,6 +14,12 @@ const STARS = 'strong, b, em, i'
 
 const HTML = WRITTEN_AS_HTML.join()
 
+/** The elements for figures that a style sets above or below the line: without them, 10³ would be 103. */
+const RAISED: ReadonlyMap<string, string> = new Map([
+  ['super', 'sup'],
+  ['sub', 'sub'],
+])
+
 /** Markdown has nothing for these. */
 const UNWRITTEN =
   'span:not(:empty), font, small, big, kbd, samp, tt, var, abbr, cite, dfn, ins, time, label, data'
@@ -147,12 +153,15 @@ function followStyle(element: HTMLElement): void {
   const styled = formatsOf(element.style)
   if (element.localName !== 'span' && (!own || styled[own.name] !== false)) return
   let content: Node[] = [...element.childNodes]
-  for (const { name, element: wrapping, selector } of FORMATS.toReversed()) {
-    if (!styled[name] || element.parentElement?.closest(selector)) continue
-    const wrapper = element.ownerDocument.createElement(wrapping)
+  const wrap = (name: string): void => {
+    const wrapper = element.ownerDocument.createElement(name)
     wrapper.append(...content)
     content = [wrapper]
   }
+  const raised = RAISED.get(element.style.verticalAlign)
+  if (raised) wrap(raised)
+  for (const { name, element: wrapping, selector } of FORMATS.toReversed())
+    if (styled[name] && !element.parentElement?.closest(selector)) wrap(wrapping)
   element.replaceWith(...content)
 }
 

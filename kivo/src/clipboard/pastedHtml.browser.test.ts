@@ -46,10 +46,10 @@ style='font-family:Symbol'><span style='mso-list:Ignore'>·<span style='font:7.0
       `<meta charset='utf-8'><b style="font-weight:normal;" id="docs-internal-guid-1"><p dir="ltr"><span style="font-weight:400">
 </span><span style="font-weight:700;font-style:italic">Both</span><span style="font-weight:400"> and </span><span
 style="font-weight:700">bo</span><span style="font-weight:700;color:#f00">ld</span><span
-style="text-decoration:line-through">gone</span></p><ul><li dir="ltr" aria-level="1"><p dir="ltr"><span>one</span></p></li><ul><li
+style="text-decoration:line-through">gone</span><span style="vertical-align:super">2</span></p><ul><li dir="ltr" aria-level="1"><p dir="ltr"><span>one</span></p></li><ul><li
 aria-level="2"><p><span>two</span></p></li></ul></ul></b><br class="Apple-interchange-newline">`,
       '',
-      '***Both*** and **bold**~~gone~~\n\n- one\n  - two',
+      '***Both*** and **bold**~~gone~~<sup>2</sup>\n\n- one\n  - two',
     ],
     [
       'a free word processor',
