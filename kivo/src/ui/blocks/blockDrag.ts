@@ -61,6 +61,8 @@ export class BlockDrag implements Drag {
     this.cancel()
     if (!place) return
     const move = (): void => moveBlock(block, place.position, place.target)
+    // Where the selected cells are, others may come.
+    kivo.editor.selection.table.clear()
     const holdsCaret = kivo.editor.selection.getTextSelection()?.anchor.block.outMostBlock === block
     kivo.transact(() => (holdsCaret ? keepingSelection(kivo, move) : move()))
   }

@@ -81,6 +81,22 @@ describe('dragging a block', () => {
     await page.expectStep(after, 'one\n\ntwo\n\nthree')
   })
 
+  test('leaves the selected cells of a table, which may come to stand elsewhere', async () => {
+    const page = await ToolPage.open('a\n\n| b¦  |\n| --- |\n\n| c   |\n| --- |')
+    const cell = { row: 0, column: 0 }
+    page.kivo.setSelection({ kind: 'table', tablePath: [1], anchor: cell, focus: cell })
+    await page.hover('.pk-paragraph')
+    await page.drag(
+      '.pk-front-button',
+      await page.pointAt('.pk-table', { index: 1, y: 0.9 }),
+      '.pk-line-ghost',
+    )
+    await page.expectStep(
+      '| b¦  |\n| --- |\n\n| c   |\n| --- |\n\na',
+      'a\n\n| b   |\n| --- |\n\n| c   |\n| --- |',
+    )
+  })
+
   test('scrolls at the edges of the view, and reaches both ends of the document', async () => {
     const page = await ToolPage.open(`x\n\no|ne${'\n\nx'.repeat(80)}`)
     const view = page.kivo.domNode
