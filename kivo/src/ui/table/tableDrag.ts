@@ -47,6 +47,8 @@ export class TableDrag implements Drag {
   /** The dragged one among the lanes, and where it would go. */
   private readonly index: number
   private target: number
+  /** The table may be scrolled meanwhile. */
+  private readonly origin: DOMRect
   private commitTimer: number | undefined
 
   constructor(
@@ -63,11 +65,15 @@ export class TableDrag implements Drag {
     this.side = barType === 'bottom' && isRightToLeft(table.domNode) ? -1 : 1
     this.index = barType === 'right' ? cell.rowOffset - first : cell.columnOffset
     this.target = this.index
+    this.origin = this.place
   }
 
   move({ clientX, clientY }: MouseEvent): void {
-    const { press, sizes, index, side } = this
-    const offset = this.barType === 'bottom' ? side * (clientX - press.clientX) : clientY - press.clientY
+    const { press, sizes, index, side, origin, place } = this
+    const offset =
+      this.barType === 'bottom'
+        ? side * (clientX - press.clientX - (place.left - origin.left))
+        : clientY - press.clientY - (place.top - origin.top)
     if (!this.isUnderWay) {
       if (Math.abs(offset) < THRESHOLD) return
       this.isUnderWay = true
@@ -97,6 +103,12 @@ export class TableDrag implements Drag {
     this.table.kivo.editor.finishDrop = null
     this.isUnderWay = false
     for (const { elements } of this.lanes) for (const element of elements) this.style(element, '', '')
+  }
+
+  /** Of the table, whatever is dragged in it. */
+  private get place(): DOMRect {
+    const { domNode } = this.table
+    return (domNode.querySelector('table') ?? domNode).getBoundingClientRect()
   }
 
   private draw(offset: number, draggedClasses: string): void {

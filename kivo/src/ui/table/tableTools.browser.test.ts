@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { mouse } from '../../testing/mouse'
 import { HOVER_INTERVAL } from '../base/pointer'
 import { ToolPage } from '../testing/toolPage'
 import { targetIndex } from './tableDrag'
@@ -132,6 +133,18 @@ describe('the handle of a row or column', () => {
     await page.hover(CELL, place)
     await page.drag('.pk-table-drag-bar', await page.pointAt(CELL, { index }), '.pk-drag-cell')
     await expectCells(page, cells)
+  })
+
+  test('takes a row to the pointer, however far the text is scrolled meanwhile', async () => {
+    const rows = Array.from({ length: 40 }, (_, index) => `| ${index} |`)
+    const page = await ToolPage.open(`| a¦ |\n| - |\n${rows.join('\n')}`)
+    await page.hover(CELL, { index: 1, x: 1, dx: 8 })
+    await page.hold('.pk-table-drag-bar', await page.pointAt(CELL, { index: 5 }), '.pk-drag-cell')
+    page.kivo.domNode.scrollTop += 300
+    const goal = await page.pointAt(CELL, { index: 15 })
+    await mouse('mouseMoved', ...goal)
+    await mouse('mouseReleased', ...goal)
+    await expect.poll(() => cellsOf(page.shown)).toMatch(/^a¦ 1 2 .* 13 14 0 15 /)
   })
 
   test('moves no other cells to where some are selected', async () => {
