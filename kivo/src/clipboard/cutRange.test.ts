@@ -92,9 +92,10 @@ test.each<[string, [number, number], [number, number], string]>([
 test.each([
   ['# ¦a\n\nb\n\n- ¦c\n  - d', '- ¦c\n  - d'],
   ['# ¦a\n\nb\n\n## ¦c', '## ¦c'],
-  ['# ¦a\n\nb¦c', '# ¦c'],
+  ['# ¦a\n\nb¦c', '¦c'],
+  ['# a¦b\n\nc¦d', '# a¦d'],
   ['# ¦a\n\nb\n\nc¦\n\nd', '¦\n\nd'],
-])('only whole lines take the marks of a heading along: %j', (before, after) => {
+])('only a whole title takes the marks of a heading along: %j', (before, after) => {
   expect(cut(before)).toBe(after)
 })
 

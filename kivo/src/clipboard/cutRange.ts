@@ -73,12 +73,12 @@ function coversDocument(records: Records, start: Place, end: Place): boolean {
 
 /**
  * Where the cut really begins. A rule is cut only when the cut begins before it. The marks of a heading, which are out of sight,
- * go with its whole line: otherwise the next text would become the heading.
+ * go with all of its title: otherwise the next text would become the heading.
  */
 function startOfCut(records: Records, start: Place, end: Place): Place {
   const { name } = textRecordAt(records, start.at)
-  const isWhole = isAtStart(records, end) || (!isSamePosition(start.at, end.at) && isAtEnd(records, end))
-  if (name === 'atx-heading' && isAtStart(records, start) && isWhole) return { ...start, offset: 0 }
+  if (name === 'atx-heading' && isAtStart(records, start) && !isSamePosition(start.at, end.at))
+    return { ...start, offset: 0 }
   const isKept = start.offset > 0 && name === 'thematic-break'
   const next = isKept ? textAfter(records, start.at) : null
   return next ? { at: next, offset: 0 } : start
@@ -88,9 +88,6 @@ function isAtStart(records: Records, { at, offset }: Place): boolean {
   const { name, text } = textRecordAt(records, at)
   return offset <= (name === 'atx-heading' ? atxHeadingPrefixLength(text) : 0)
 }
-
-const isAtEnd = (records: Records, { at, offset }: Place): boolean =>
-  offset === textRecordAt(records, at).text.length
 
 /** Cuts from the language of a code block into its code, or from the start of any text. */
 function cutInOneBlock(records: Records, start: Place, end: Place): Edited {
