@@ -52,6 +52,20 @@ aria-level="2"><p><span>two</span></p></li></ul></ul></b><br class="Apple-interc
       '***Both*** and **bold**~~gone~~<sup>2</sup>\n\n- one\n  - two',
     ],
     [
+      'tasks of a word processor in the browser',
+      `<ul id="docs-internal-guid-1"><li dir="ltr" role="checkbox" aria-checked="true" aria-level="1"><img src="data:image/png;base64,a" alt="checked"
+aria-roledescription="checkbox"><p dir="ltr" role="presentation" style="display:inline"><span>Milk</span></p></li><li role="checkbox" aria-checked="false"
+aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><span>Eggs</span></p></li></ul>`,
+      '',
+      '- [x] Milk\n- [ ] Eggs',
+    ],
+    [
+      'a mail that quotes another one',
+      '<p>Yes!</p><div style="overflow-wrap: break-word; line-break: after-white-space;"><div>Shall we meet <b>Monday</b>?</div><ul><li>soup</li></ul></div>',
+      '',
+      'Yes!\n\nShall we meet **Monday**?\n\n- soup',
+    ],
+    [
       'a free word processor',
       `<html><head><meta name="generator" content="LibreOffice 7.4 (Linux)"/></head><body><ul>
 	<li><p class="western">one</p>

@@ -2,6 +2,7 @@
 export function restoreLists(body: Element, isFromOffice: boolean): void {
   const restored = new Set<Element>()
   for (const paragraph of body.querySelectorAll('p[style*="mso-list:"]')) restoreItem(paragraph, restored)
+  for (const picture of body.querySelectorAll('li[role="checkbox"] > img:first-child')) restoreBox(picture)
   for (const list of body.querySelectorAll('ul, ol')) joinParts(list, isFromOffice)
   for (const list of body.querySelectorAll('ul > ul, ul > ol, ol > ul, ol > ol')) {
     const owner = list.previousElementSibling
@@ -12,6 +13,15 @@ export function restoreLists(body: Element, isFromOffice: boolean): void {
   for (const paragraph of body.querySelectorAll(`${texts}:first-child:not(:has(~ p))`))
     paragraph.replaceWith(...paragraph.childNodes)
   leaveOuterLists(body)
+}
+
+/** A word processor in the browser shows the boxes of tasks as pictures. */
+function restoreBox(picture: Element): void {
+  const box = picture.ownerDocument.createElement('input')
+  box.type = 'checkbox'
+  box.toggleAttribute('checked', picture.parentElement?.ariaChecked === 'true')
+  picture.nextElementSibling?.prepend(box)
+  picture.remove()
 }
 
 /** With an inner item, or a line of code in an item, browsers copy all lists that it stands in. */

@@ -18,7 +18,9 @@ export function textsIn(root: Element): Text[] {
 
 /** How the white space of a text is shown, as far as styles tell. */
 export function whiteSpaceOf({ parentElement }: Text): string {
-  const owner = parentElement?.closest<HTMLElement>('pre, [style*="white-space"]')
+  const owner = parentElement?.closest<HTMLElement>(
+    'pre, [style*="white-space:"], [style*="white-space-collapse"]',
+  )
   return owner?.style.whiteSpace || owner?.style.whiteSpaceCollapse || (owner ? 'pre' : '')
 }
 
