@@ -64,6 +64,8 @@ describe('pasted text', () => {
       '- [ ] a\n- [ ] |\n- [ ] b',
       '- [ ] a\n- x\n- y|\n- [ ] b',
     ],
+    ['dates among bullets', '15. Juni: x\n22. Juni: y', '- a\n- |', '- a\n- 15\\. Juni: x\n- 22\\. Juni: y|'],
+    ['a date as a task', '12. Mai', '- [ ] a\n- [ ] |', '- [ ] a\n- [ ] 12\\. Mai|'],
     ['items that begin and end with their like', '- **x**\n- **y**', '- **a|b**', '- **ax**\n- **y|b**'],
     ['code into code', '- x\n\n- y', '```\na|b\n```', '```\na- x\n\n- y|b\n```'],
     ['into a language', 'js \nlet', '```|\na\n```', '```js |\na\n```'],
