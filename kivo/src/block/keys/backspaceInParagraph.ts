@@ -9,6 +9,7 @@ import { emptyRecordOf } from '../commonMark/listRecords'
 import type { ParagraphContent } from '../content/paragraphContent'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { keepAsText, lastEdit, takeLastEdit } from '../writing/writing'
+import { withOwnNumber } from './broughtText'
 import { removeEmptyAbove } from './emptyAbove'
 import { joinParagraph } from './joinParagraph'
 
@@ -29,6 +30,14 @@ export function backspaceAtStart(content: ParagraphContent, event: KeyboardEvent
     content.edit({ start: 0, end: 0, insert: kept })
     content.setCursor(kept.length, kept.length, true)
     if (kept) keepAsText(content)
+    return
+  }
+  const numbered = withOwnNumber(content)?.content
+  if (numbered) {
+    const place = numbered.text.length - content.text.length
+    numbered.setCursor(place, place, true)
+    keepAsText(numbered)
+    numbered.setCursor(0, 0, true)
     return
   }
   const previous = content.previousContentInContext()

@@ -141,6 +141,7 @@ keyRules('Backspace', [
   ['second item of a loose list', '- a\n\n- |b', '- a\n\n  |b'],
   ['first item of a list within another', '- a\n  - |b\n  - c\n- d', '- a|b\n  - c\n- d'],
   ['item that begins an item', '- a\n- - |b', '- a\n- |b'],
+  ['date', 'a\n\n12. |Mai', 'a\n\n|12. Mai'],
   ['second paragraph of an item', '- a\n\n  |b', '- a|b'],
   ['task', '- [x] |a', '|a'],
   ['task below an empty one', '- [ ] \n- [x] |a', '- [x] |a'],
@@ -208,6 +209,10 @@ keyRules('Control+Delete', [
 ])
 
 keyRules('Control+Backspace Control+z', [['format', 'one **two** |three', 'one **two** |three']])
+
+keyRules('Backspace ArrowUp', [['date', 'a\n\n12. |Mai', '|a\n\n12\\. Mai']])
+keyRules('Backspace Backspace', [['date', 'a\n\n12. |Mai', 'a|12. Mai']])
+keyRules('Delete', [['date below a text', 'a |\n\n12. Mai', 'a |12. Mai']])
 
 keyRules('Delete "x"', [
   ['formula', 'a $|y z|$ b', 'a x| b'],
@@ -353,7 +358,7 @@ test.each<[string, string, string?]>([
   ['Enter Shift Backspace', '- a |3. b\n- c'],
   ['Enter ArrowLeft Delete', 'a |3. b\n\n1. c'],
   ['Enter Enter ArrowUp Backspace', 'a |3. b', 'a \n\n|\n\n3. b'],
-  ['Enter ArrowUp End Enter "c" ArrowDown Home Backspace', 'a |3. b', 'a \n\nc\n\n|b'],
+  ['Enter ArrowUp End Enter "c" ArrowDown Home Backspace', 'a |3. b', 'a \n\nc\n\n|3. b'],
 ])(
   '%s in %j loses no number that Enter has made the marker of a list',
   async (keys, before, after = before) => {
