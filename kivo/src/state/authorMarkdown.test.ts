@@ -513,6 +513,16 @@ test.each([
   },
 )
 
+test('a blank line at the end of code in an item changes no other line', () => {
+  const [above, below] = ['* one:\n    ```sh\n    make\n', '    ```\n* two\n    * deep\n']
+  const document = new JSONState(
+    { options: { ...options, trimUnnecessaryCodeBlockEmptyLines: true } },
+    above + below,
+  )
+  document.apply(type([0, 'children', 0, 'children', 1], 4, '\n'))
+  expect(document.getSource()).toBe(`${above}\n${below}`)
+})
+
 test('a text that becomes indented code stays apart from the list above it', () => {
   const document = open('- a\n\ntext\n')
   const code = { name: 'code-block', meta: { type: 'indented', lang: '' }, text: 'text' }

@@ -262,8 +262,11 @@ export class AuthorMarkdown {
     })
   }
 
-  private read(markdown: string, hasFrontMatter = false): Records {
-    return new MarkdownToState({ ...this.options, frontMatter: hasFrontMatter }).generate(markdown)
+  private read(markdown: string, hasFrontMatter = false, like: Records = []): Records {
+    const trimUnnecessaryCodeBlockEmptyLines =
+      this.options.trimUnnecessaryCodeBlockEmptyLines && !hasBlankEdges(like)
+    const options = { ...this.options, frontMatter: hasFrontMatter, trimUnnecessaryCodeBlockEmptyLines }
+    return new MarkdownToState(options).generate(markdown)
   }
 
   /** In the engine's way, without the end of the last line. */
@@ -287,7 +290,7 @@ export class AuthorMarkdown {
     const edited = compared(records)
     const written = new Map<boolean, string>()
     return (text) => {
-      const read = this.read(text, hasFrontMatter)
+      const read = this.read(text, hasFrontMatter, edited)
       // Front matter and a text with the same lines would be written alike.
       if (hasFrontMatter && read[0]?.name !== 'frontmatter') return false
       // Items whose author has numbered them in another way are compared as if they were counted.
@@ -363,6 +366,13 @@ const joined = (groups: readonly Edited[]): Edited => ({
   records: groups.flatMap(({ records }) => records),
   stretches: groups.flatMap(({ stretches }) => stretches),
 })
+
+/** Whether somebody has written blank lines at the edges of code, from which reading may take them. */
+const hasBlankEdges = (records: Records): boolean =>
+  records.some(
+    (record) =>
+      (record.name === 'code-block' && /^\n|\n$/.test(record.text)) || hasBlankEdges(childrenOf(record)),
+  )
 
 /** Whether a text begins with blanks, which the engine does not write: it was divided above a line that is set in. */
 const beginsFurtherIn = ([first]: Records): boolean =>

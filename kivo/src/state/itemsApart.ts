@@ -39,7 +39,7 @@ function itemsTakenIn(text: string): Line[] {
       isFurtherIn(above.text, line.text) &&
       // Where levels take fewer columns, these programs find none.
       indentOf(above.text) >= TAB_STOP * Math.max(1, depthOf(items[first]))
-    if (isTakenIn || line.above.length > 0) first = fences[index] ?? index
+    if (isTakenIn || (line.above.length > 0 && fences[index] === undefined)) first = index
     return isTakenIn
   })
 }
