@@ -92,6 +92,26 @@ describe('a folded heading', () => {
   })
 
   test.each([
+    ['{Delete}', [0, 0], ' C c'],
+    ['x', [0, 1], 'ix C c'],
+    ['{Control>}x{End}{/Control}{Enter}{Control>}v{/Control}', [0, 0], ' C c intro # A # a ## B b quote'],
+    ['x', [1, 2], 'intro # x # C c'],
+  ] as const)(
+    'goes along whole with what is selected up to its end, unless only its own words are: %s',
+    async (keys, [block, offset], after) => {
+      kivo = openEditor(DOCUMENT.replace('# A', '# A #'))
+      await userEvent.click(toggle('A'))
+      const [anchor, focus] = [
+        { path: [block, 'text'], offset },
+        { path: [1, 'text'], offset: 3 },
+      ]
+      kivo.setSelection({ kind: 'text', anchor, focus })
+      await userEvent.keyboard(keys)
+      expect(shown()).toBe(after)
+    },
+  )
+
+  test.each([
     ['the shortcut', () => userEvent.keyboard('{Control>}{Shift>}[[{/Shift}{/Control}')],
     ['Delete at its end', () => userEvent.keyboard('{Delete}')],
     [

@@ -1,5 +1,8 @@
+import { isAtxHeading } from '../block/base/nodeKinds'
+import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
+import { sectionOf } from '../block/folding'
 import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
-import { inOrder } from '../selection/state'
+import { contentPath, inOrder } from '../selection/state'
 import { type Place, placeOf, type Records, replaceAt, textRecordAt, withText } from './recordTree'
 
 /**
@@ -12,8 +15,17 @@ export function selectedRange(
 ): { readonly records: Records; readonly start: Place; readonly end: Place } {
   const [first, last] = inOrder(ends)
   const start = separate(kivo.editor.transactions.candidateState, first)
-  const end = separate(start.records, last)
+  const end = separate(start.records, behindSection(last))
   return { records: end.records, start: start.place, end: end.place }
+}
+
+/** On the screen, a folded heading and what it hides are one: whoever selects up to the end of its line selects both. */
+function behindSection(end: SelectionEndpoint): SelectionEndpoint {
+  const { parent: heading, text } = end.block
+  const isWhole = end.offset >= atxHeadingBodyRange(text).end
+  const last = isWhole && isAtxHeading(heading) ? sectionOf(heading).at(-1) : null
+  const block = last?.isParent() ? last.lastContentInDescendant() : null
+  return block ? { block, path: contentPath(block), offset: block.text.length } : end
 }
 
 function separate(
