@@ -342,6 +342,21 @@ describe('closing', () => {
       false,
     ])
   })
+
+  test('does not happen when the page asks for it only as its hang ends for a reload', async () => {
+    const other = await example.open()
+    const close = vi.fn((request: Refusable) => request.refuse())
+    other.window.on('close', close)
+    onTestFinished(desktop.messages.on('clicked', () => other.window.close()))
+    await other.evaluate(`void setTimeout(() => {
+      setTimeout(() => example.send('clicked'))
+      while (true);
+    })`)
+    await other.reload()
+    expect(close).not.toHaveBeenCalled()
+    other.window.destroy()
+  })
+
   test.each([15, 20, 25, 30, 45, 50, 55])(
     'ends a page that began to load anew %i ms ago, unheard',
     async (time) => {

@@ -224,7 +224,8 @@ export class BrowserWindow implements DesktopWindow {
   }
 
   close(): void {
-    if (this.#isDestroyed) return
+    // What was clicked or pressed while the page hung comes only now, and the user has decided otherwise since.
+    if (this.#isDestroyed || this.page.liveness.isBeingStopped) return
     const request = new RefusableRequest()
     this.#events.emit('close', request)
     if (!request.refused) this.destroy()

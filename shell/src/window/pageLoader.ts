@@ -101,11 +101,11 @@ export class PageLoader {
 
   #listen(session: Session): void {
     const page = this.#page
-    const { liveness, signals } = page
+    const { signals } = page
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       const accept = type === 'beforeunload' && this.#navigations > 0
       session.post('Page.handleJavaScriptDialog', { accept })
-      if (type === 'beforeunload' && !accept && !liveness.isBeingStopped) signals.emit('closeRequested')
+      if (type === 'beforeunload' && !accept) signals.emit('closeRequested')
     })
     session.on('Page.lifecycleEvent', ({ name, frameId }) => {
       if (name !== 'firstPaint' || frameId !== page.target) return
