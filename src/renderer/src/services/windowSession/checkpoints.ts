@@ -205,10 +205,16 @@ export class Checkpoints {
     const sequence = this.#sequence
     const result = await request('lv::state::checkpoint', { ...window, sequence, dirtyContents })
     if (result.status === 'persisted') this.#received(result.receipt, sent)
-    // The main process held another text than expected: now it gets everything.
-    else if (result.reason === 'invalid-data' && dirtyContents.some((update) => 'sha256' in update))
+    // The main process held another text than expected, or a document came or went meanwhile: now it gets everything.
+    else if (
+      result.reason === 'invalid-data' &&
+      (dirtyContents.some((update) => 'sha256' in update) || !this.#hasTabs(sent))
+    )
       return this.#send(closeTransactionId)
-    else if (this.#isWorthReporting(result.reason, contextToken, sent))
+    else if (
+      this.#hasTabs(sent) &&
+      (result.reason !== 'stale-context' || contextToken === this.#contextToken)
+    )
       this.host.failed(new Error(result.reason), result.obstacle)
     return result
   }
@@ -291,14 +297,9 @@ export class Checkpoints {
     })
   }
 
-  /**
-   * A document that came or went meanwhile, or a new context, invalidates a checkpoint; the next one is on its way
-   * then.
-   */
-  #isWorthReporting(reason: string, contextToken: string, sent: ReadonlyMap<string, Progress>): boolean {
+  #hasTabs(sent: ReadonlyMap<string, Progress>): boolean {
     const { tabs } = this.#editor
-    if (tabs.length !== sent.size || tabs.some(({ id }) => !sent.has(id))) return false
-    return reason !== 'stale-context' || contextToken === this.#contextToken
+    return tabs.length === sent.size && tabs.every(({ id }) => sent.has(id))
   }
 }
 

@@ -251,6 +251,22 @@ test('a change that does not fit is followed by the whole text, without a notice
   notify.mockRestore()
 })
 
+test('a save goes on when a document was opened just then', async () => {
+  const notify = vi.spyOn(notification, 'notify').mockResolvedValue()
+  const editor = await start(savedFile('a'))
+  answer = (request) => {
+    if (request.documents.length === 2) return accept(request)
+    main.push('lv::state::document-opened', opened(savedFile('b'), TEXT))
+    return { status: 'failed', reason: 'invalid-data' }
+  }
+  const write = vi.fn(() => ({ status: 'canceled' }) as const)
+  main.handlers['lv::state::save-document'] = write
+  await editor.FILE_SAVE({ waitForResult: true })
+  expect(write).toHaveBeenCalledOnce()
+  expect(notify).not.toHaveBeenCalled()
+  notify.mockRestore()
+})
+
 test.each([
   ['storage-unavailable', true],
   ['invalid-data', false],
