@@ -158,9 +158,9 @@ export class PageLoader {
   async #goTo(url: string): Promise<void> {
     const { session, isDestroyed, liveness } = this.#page
     if (!session || isDestroyed) return
-    // The question about a page that hangs has taken the keyboard from it, as a crash does.
+    // The question about a page that hangs has taken the keyboard from it, as a crash does, and as another document may.
     const wasDead = liveness.hasCrashed || (await liveness.endHang())
-    this.#needsKeyboard ||= wasDead
+    this.#needsKeyboard ||= wasDead || this.#page.window.isFocused
     liveness.hasCrashed = false
     await this.#navigate(url)
   }
