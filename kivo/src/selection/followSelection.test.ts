@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { applyOperation } from '../state/applyOperation'
 import { replacementOf } from '../state/operations'
 import { readWithCaret, writeWithCaret } from '../testing/caretInMarkdown'
-import { followSelection } from './followSelection'
+import { followSelection, roomForCaret } from './followSelection'
 
 /** The document `after`, with the caret that stood in `before`. */
 function follow(before: string, after: string): string {
@@ -46,4 +46,13 @@ describe('the caret stays with its text when another program', () => {
     const expected = readWithCaret(after, '‸', {})
     expect(follow(before, after.replaceAll('‸', ''))).toBe(writeWithCaret(expected, '‸', {}))
   })
+})
+
+test.each([
+  ['one\n\ntwo', 0],
+  ['---\ntitle: a\n---\n\n# a', 1],
+])('an empty document that becomes %j has room for the caret at %i', (written, place) => {
+  const [before, after] = ['', written].map((text) => readWithCaret(text, '‸', { frontMatter: true }).records)
+  const caret = { path: [0, 'text'], offset: 0 }
+  expect(roomForCaret({ kind: 'text', anchor: caret, focus: caret }, before ?? [], after ?? [])).toBe(place)
 })

@@ -61,7 +61,9 @@ export function roomForCaret(selection: SelectionState, before: Records, after: 
   if (selection.kind !== 'text' || selection.focus.path.length > 2) return null
   const index = Number(selection.focus.path[0])
   if (!isBlankParagraph(before[index])) return null
-  const room = index === 0 ? 0 : (followBlock([index - 1], before, after)[0] ?? 0) + 1
+  // Above front matter, a text would undo it.
+  const first = after[0]?.name === 'frontmatter' ? 1 : 0
+  const room = index === 0 ? first : (followBlock([index - 1], before, after)[0] ?? 0) + 1
   return isBlankParagraph(after[room]) ? null : room
 }
 
