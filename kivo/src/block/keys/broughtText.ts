@@ -20,23 +20,6 @@ export function joinBroughtText(content: Content, event: KeyboardEvent): boolean
   return true
 }
 
-/**
- * The same for the only item of a list that begins with another number than 1, whoever wrote it: that may be a date. Null for
- * all others.
- */
-export function withOwnNumber({ parent: block, text, kivo }: Content): Block | null {
-  const item = block?.parent ?? null
-  const list = item?.parent ?? null
-  if (!(block instanceof Block) || !block.isFirstChild() || !isListItem(item) || !isListBlock(list))
-    return null
-  const { meta } = list
-  if (!item.isOnlyChild() || !('start' in meta) || meta.style || meta.start === 1) return null
-  kivo.editor.closers.leave()
-  leaveList(block, item, emptyRecordOf)
-  const marker = `${meta.start}${meta.delimiter} `
-  return block.replaceWith(createBlock(kivo, { name: 'paragraph', text: marker + text }))
-}
-
 /** Makes a paragraph of such an item, with its marker; null for any other one, and once another text stands above it. */
 export function withBroughtMarker(content: Content): Block | null {
   const { parent: block, text, kivo } = content
@@ -53,4 +36,21 @@ export function withBroughtMarker(content: Content): Block | null {
   // It had gone on with the one below.
   if (list.parent && brought.startBelow !== null) list.setStart(brought.startBelow)
   return block.replaceWith(createBlock(kivo, { name: 'paragraph', text: brought.marker + text }))
+}
+
+/**
+ * The same for the only item of a list that begins with another number than 1, whoever wrote it: that may be a date. Null for
+ * all others.
+ */
+export function withOwnNumber({ parent: block, text, kivo }: Content): Block | null {
+  const item = block?.parent ?? null
+  const list = item?.parent ?? null
+  if (!(block instanceof Block) || !block.isFirstChild() || !isListItem(item) || !isListBlock(list))
+    return null
+  const { meta } = list
+  if (!text || !item.isOnlyChild() || !('start' in meta) || meta.style || meta.start === 1) return null
+  kivo.editor.closers.leave()
+  leaveList(block, item, emptyRecordOf)
+  const marker = `${meta.start}${meta.delimiter} `
+  return block.replaceWith(createBlock(kivo, { name: 'paragraph', text: marker + text }))
 }
