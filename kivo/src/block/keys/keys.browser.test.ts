@@ -316,6 +316,15 @@ keyRules('Tab Shift+Tab', [
   ],
 ])
 
+keyRules('Enter Tab "x"', [
+  ['sub-point above others', '- a\n- b|\n  - c\n- d', '- a\n- b\n  - x|\n  - c\n- d'],
+  ['first topic of a quote', '> - a|\n>   1. b', '> - a\n>   1. x|\n>   2. b'],
+  ['topic with tasks', '- [x] a|\n  - [x] b', '- [x] a\n  - [ ] x|\n  - [x] b'],
+])
+
+keyRules('Enter Tab Backspace', [['sub-point above others', '- a|\n  - b', '- a|\n  - b']])
+keyRules('Enter Tab Shift+Tab', [['sub-point above others', '- a|\n  - b', '- a\n- |\n  - b']])
+
 keyRules('Tab Tab Shift+Tab Shift+Tab', [['all lines of a text', '|a\nb|', '|a\nb|']])
 
 keyRules('ArrowRight "x"', [
