@@ -2,6 +2,7 @@ import { expect } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../../kivo/src/kivo'
 import { type BlockState, childrenOf } from '../../kivo/src/state/blockState'
+import { listIndentationFor } from '../../kivo/src/testing/anyOptions'
 import { openEditor, sourceOf } from '../../kivo/src/testing/editor'
 import { testRandomly } from '../../kivo/src/testing/randomTest'
 import { seededNumbers } from '../../kivo/src/testing/seededRandom'
@@ -30,7 +31,7 @@ testRandomly(
   async (seed) => {
     const draw = seededNumbers(seed)
     for (const [name, markdown] of Object.entries(DIALECTS)) {
-      const kivo = openEditor(markdown)
+      const kivo = openEditor(markdown, { listIndentation: listIndentationFor(seed) })
       try {
         const all = linesIn(kivo.getState()).filter(({ record }) => canBeAddedTo(record))
         const setIn = all.filter(isSetIn)
@@ -119,7 +120,7 @@ testRandomly(
     const draw = seededNumbers(seed)
     for (let count = 0; count < 10; count++) {
       const markdown = `- a\n    - b\n\n${anyList(draw).join('\n')}\n\nend\n`
-      const kivo = openEditor(markdown)
+      const kivo = openEditor(markdown, { listIndentation: listIndentationFor(seed) })
       try {
         const levels = levelsIn(kivo.getState())
         expect(levelsByColumns(markdown), markdown).toEqual(levels)

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../../kivo/src/kivo'
 import type { TextPoint } from '../../kivo/src/selection/types'
 import { type BlockState, childrenOf } from '../../kivo/src/state/blockState'
+import { listIndentationFor } from '../../kivo/src/testing/anyOptions'
 import { openEditor, sourceOf } from '../../kivo/src/testing/editor'
 import { offer, take } from '../../kivo/src/testing/paste'
 import { testRandomly } from '../../kivo/src/testing/randomTest'
@@ -37,7 +38,7 @@ testRandomly(
       const start = anyItems(draw, style)
       const write = (items: readonly Item[]) => `# Title\n\n${linesOf(items, style).join('\n')}\n\nend\n`
       const markdown = write(start)
-      await inDocument(markdown, async (kivo) => {
+      await inDocument(markdown, seed, async (kivo) => {
         const { items, text, moved } = takeItems(kivo, start, style, draw)
         const before = sourceOf(kivo)
         expect(before, `cut ${text} from\n${markdown}`).toBe(write(items))
@@ -74,7 +75,7 @@ testRandomly(
   async (seed) => {
     const draw = seededNumbers(seed)
     for (const [name, markdown] of Object.entries(DIALECTS))
-      await inDocument(markdown, (kivo) => {
+      await inDocument(markdown, seed, (kivo) => {
         const neighbours = startsOfItems(kivo.getState()).filter(({ next }) => next)
         const { start, next } = neighbours[draw(neighbours.length)] ?? {}
         if (!start || !next) return
@@ -95,8 +96,12 @@ testRandomly(
 )
 
 /** Undoing everything gives back the document. */
-async function inDocument(markdown: string, edit: (kivo: Kivo) => Promise<void> | void): Promise<void> {
-  const kivo = openEditor(markdown)
+async function inDocument(
+  markdown: string,
+  seed: number,
+  edit: (kivo: Kivo) => Promise<void> | void,
+): Promise<void> {
+  const kivo = openEditor(markdown, { listIndentation: listIndentationFor(seed) })
   try {
     await edit(kivo)
     while (kivo.editor.history.canUndo()) kivo.undo()

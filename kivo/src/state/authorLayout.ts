@@ -104,7 +104,8 @@ export class AuthorLayout {
       // The second line of an item's text follows the first one, and not the items of other lists.
       if (goesOn && !marker && engine.marker && margin.startsWith(marginBelow(engine))) break
     }
-    return besideText ?? (marker || !goesOn ? newLevel() : undefined) ?? inItem
+    if (marker) return newLevel() ?? besideText ?? inItem
+    return besideText ?? (goesOn ? undefined : newLevel()) ?? inItem
   }
 
   /** The marker of an item and the blanks behind it, by which its text begins in the same column as its neighbours'. */

@@ -686,7 +686,8 @@ test('another setting on how lists are written changes none that are there', () 
   own.listIndentation = 4
   document.apply(insertOp([0], nested('two')))
   document.apply(type([2, 'children', 0, 'children', 0], 3, '!'))
-  expect(document.getSource()).toBe('- two\n     - two\n\na\n\n- one!\n  - one\n')
+  document.apply(insertOp([2, 'children', 0, 'children', 1, 'children', 1], item('three')))
+  expect(document.getSource()).toBe('- two\n     - two\n\na\n\n- one!\n  - one\n  - three\n')
 })
 
 test('in a long list or table, an edit costs one of its parts', () => {

@@ -180,12 +180,12 @@ export class AuthorMarkdown {
     if (!stretch) return this.write(records)
     if (others.length === 0) {
       if (isSame(stretch.records, records)) return [stretch.text]
-      if (guests.length === 0 && this.isWrittenAlike(stretch, records)) return this.write(records)
+      if (guests.length === 0 && this.isWrittenAlike(stretch, records)) return this.write(records, stretch)
       const parts = records.length === 1 && this.longEdited(stretch, records[0])
       if (parts) return parts
     }
     const edited = this.edited(groups, others.length > 0 ? SEPARATORS : [''], stretch, guests)
-    return edited === null ? this.write(records) : [edited]
+    return edited === null ? this.write(records, stretch) : [edited]
   }
 
   /** Whether the engine writes what has become of a stretch as its author would. */
@@ -203,7 +203,7 @@ export class AuthorMarkdown {
     const known = this.ownStyles.get(stretch)
     if (known !== undefined) return known
     const hasTable = stretch.records.some(({ name }) => name === 'table')
-    const isOwn = !hasTable && this.write(stretch.records, true).join('') === stretch.text
+    const isOwn = !hasTable && this.write(stretch.records, stretch, true).join('') === stretch.text
     this.ownStyles.set(stretch, isOwn)
     return isOwn
   }
@@ -225,12 +225,18 @@ export class AuthorMarkdown {
     const ways = (groups.length > 1 ? [groups, [all]] : [groups]).map((parts) =>
       parts.map(({ records, stretches }) => ({
         texts: stretches.map(({ text }) => text),
-        before: this.write(stretches.flatMap((stretch) => stretch.records)).join(''),
-        after: this.write(records).join(''),
+        before: this.write(
+          stretches.flatMap((stretch) => stretch.records),
+          first,
+        ).join(''),
+        after: this.write(records, first).join(''),
       })),
     )
     const habits = { levelStep: levelStepNear(first), hasEqualNumbers: hasEqualNumbersNear(first) }
-    const others = guests.map(({ text, records }) => ({ author: text, engine: this.write(records).join('') }))
+    const others = guests.map(({ text, records }) => ({
+      author: text,
+      engine: this.write(records, first).join(''),
+    }))
     const drafts = ways.flatMap((parts) =>
       separators.map((separator) => (kept: KeptLayout) => {
         const lines = parts.map(({ texts, before, after }) =>
@@ -269,9 +275,13 @@ export class AuthorMarkdown {
     return new MarkdownToState(options).generate(markdown)
   }
 
-  /** In the engine's way, without the end of the last line. */
-  private write(records: Records, isCounted = false): Pieces {
-    const options = { ...this.options, isCounted, keepsIndented: true }
+  /**
+   * In the engine's way, without the end of the last line. The setting for the indentation of lists counts only where no list
+   * near `origin`, the text that the records come from, shows how its author indents them.
+   */
+  private write(records: Records, origin?: Stretch, isCounted = false): Pieces {
+    const listIndentation = levelStepNear(origin) === undefined ? this.options.listIndentation : 1
+    const options = { ...this.options, listIndentation, isCounted, keepsIndented: true }
     const pieces = new ExportMarkdown(options).partOfDocument(records)
     const last = pieces.findLastIndex((piece) => /[^\n]/.test(piece))
     const text = pieces[last] ?? ''
@@ -296,9 +306,9 @@ export class AuthorMarkdown {
       // Items whose author has numbered them in another way are compared as if they were counted.
       const own = compared(read)
       return [false, true].some((isCounted) => {
-        const wanted = written.get(isCounted) ?? this.write(edited, isCounted).join('')
+        const wanted = written.get(isCounted) ?? this.write(edited, undefined, isCounted).join('')
         written.set(isCounted, wanted)
-        return this.write(own, isCounted).join('') === wanted
+        return this.write(own, undefined, isCounted).join('') === wanted
       })
     }
   }

@@ -1,5 +1,9 @@
 import { DEFAULT_FEATURES, type KivoOptions } from '../config/options'
 
+/** How a person has lists indented. */
+export const listIndentationFor = (seed: number): KivoOptions['listIndentation'] =>
+  ([1, 4, 'tab'] as const)[seed % 3] ?? 1
+
 /** Settings of a person, which `random` chooses. */
 export function anyOptions(random: () => number): Partial<KivoOptions> {
   const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T

@@ -237,14 +237,17 @@ test('a line that an input method writes at once counts like one of keys', async
 test.each([
   ['- a\n    - b', ['    - c', '        - d', '- e']],
   ['1. a\n    - b\n        - c', ['        - d', '    - e', '2. f']],
-  ['- a\n  - b', ['  - c', '    - d']],
+  ['- a\n  - b\n    - c', ['    - d', '      - e', '  - f']],
+  ['- a\n     - b\n       b\n     - c', ['          - d']],
   ['1. a', ['', '   ```sh', '   npm i', '     x', '   ```', '2. b']],
 ])('what is typed below %j stands by the columns that the file has', async (before, lines) => {
-  const kivo = openEditor(before)
-  kivo.domNode.focus()
-  await userEvent.keyboard('{Control>}{End}{/Control}')
-  for (const line of lines) await userEvent.keyboard(`{Enter}${line}`)
-  kivo.flush()
-  expect(kivo.editor.jsonState.getSource()).toBe([before, ...lines].join('\n'))
-  kivo.destroy()
+  for (const listIndentation of [1, 4]) {
+    const kivo = openEditor(before, { listIndentation })
+    kivo.domNode.focus()
+    await userEvent.keyboard('{Control>}{End}{/Control}')
+    for (const line of lines) await userEvent.keyboard(`{Enter}${line}`)
+    kivo.flush()
+    expect(kivo.editor.jsonState.getSource()).toBe([before, ...lines].join('\n'))
+    kivo.destroy()
+  }
 })

@@ -119,7 +119,7 @@ function writtenIndent(list: ListBlock, mark: string, { listIndentation }: KivoO
   const [place] = list.path
   const { rawState } = list.kivo.editor.jsonState
   const step = levelStepNear(firstOrigin(typeof place === 'number' ? rawState[place] : undefined))
-  if (step) return indentationWidth(step) - markerOf(around).length - 1
+  if (step !== undefined) return indentationWidth(step) - markerOf(around).length - 1
   return typeof listIndentation === 'number' ? listIndentation - 1 : TAB_STOP - mark.length - 1
 }
 
