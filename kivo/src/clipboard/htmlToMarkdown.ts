@@ -115,7 +115,8 @@ function addRules(service: TurndownService): void {
   service.addRule('list', {
     filter: ['ul', 'ol'],
     replacement: (content, list) => {
-      const endsItem = list.parentElement?.localName === 'li' && !list.nextElementSibling
+      const isLast = !list.nextElementSibling && !list.nextSibling?.textContent?.trim()
+      const endsItem = list.parentElement?.localName === 'li' && isLast
       if (!endsItem) return `\n\n${content}\n\n`
       // Right below a text, only a list that begins with 1 is read as one.
       return (/^(?!1\.)\d/.test(content) ? '\n\n' : '\n') + content

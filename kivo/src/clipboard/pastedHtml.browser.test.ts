@@ -60,6 +60,12 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
       '- [x] Milk\n- [ ] Eggs',
     ],
     [
+      'a text below the list of an item',
+      '<ul><li>Colazione<ul><li>pane</li></ul>alle 8</li><li>Pranzo</li></ul>',
+      '',
+      '- Colazione\n\n  - pane\n\n  alle 8\n- Pranzo',
+    ],
+    [
       'a mail that quotes another one',
       '<p>Yes!</p><div style="overflow-wrap: break-word; line-break: after-white-space;"><div>Shall we meet <b>Monday</b>?</div><ul><li>soup</li></ul></div>',
       '',
