@@ -254,11 +254,14 @@ function emphasisBegun(tokens: readonly InlineToken[], { start, end }: SourceRan
 export function placeForTyped(tokens: readonly InlineToken[], offset: number, typed: string): number {
   const around = touchedBy(tokens, { start: offset, end: offset })
   for (const { token } of tokenEvents(around, ({ range }) => range.start < offset && offset < range.end)) {
-    if (token.type === 'hard_line_break' && offset <= token.range.start + token.marker.length)
-      return token.range.start
+    const { range } = token
+    if (token.type === 'hard_line_break') {
+      if (range.start < offset && offset <= range.start + token.marker.length) return range.start
+      continue
+    }
     if (!isFormatToken(token) && token.type !== 'inline_code' && token.type !== 'inline_math') continue
     // The blanks at the ends of code are no marks.
-    const { range, marker } = token
+    const { marker } = token
     if (range.start < offset && offset < range.start + marker.length) return range.start
     if (range.end - marker.length < offset && offset < range.end) return range.end
   }
