@@ -26,6 +26,21 @@ export function moveListItems(items: readonly Block[], direction: 'indent' | 'ou
   return direction === 'indent' ? indent(items, first, first.parent) : outdent(items, last, first.parent)
 }
 
+/** Makes a paragraph below the text of an item a sub-item: of the list right below or above it, or of a new one. */
+export function makeSubitem(paragraph: Block): boolean {
+  const { parent: item, next, prev, kivo } = paragraph
+  if (!isListItem(item) || !isListBlock(item.parent) || paragraph.isFirstChild()) return false
+  const list = isListBlock(next) ? next : prev
+  if (isListBlock(list) && isListItem(list.firstChild)) {
+    const place = list === next ? list.firstChild : null
+    list.insertBefore(fillWith(newItem(list.firstChild, []), [paragraph]), place)
+  } else {
+    const made = fillWith(newItem(item, []), [paragraph])
+    item.insertBefore(listOf(kivo, [made], sublistRecord(item.parent)), next)
+  }
+  return true
+}
+
 /** The items go under the one before them, into the list that ends it or into a new one. */
 function indent(items: readonly Block[], first: Block, list: ListBlock): boolean {
   const previous = first.prev

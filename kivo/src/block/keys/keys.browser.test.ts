@@ -320,6 +320,10 @@ keyRules('Enter Tab "x"', [
   ['sub-point above others', '- a\n- b|\n  - c\n- d', '- a\n- b\n  - x|\n  - c\n- d'],
   ['first topic of a quote', '> - a|\n>   1. b', '> - a\n>   1. x|\n>   2. b'],
   ['topic with tasks', '- [x] a|\n  - [x] b', '- [x] a\n  - [ ] x|\n  - [x] b'],
+  ['text above others of an item', '- a\n\n- b|\n\n  c', '- a\n\n- b\n\n  - x|\n\n  c'],
+])
+keyRules('Enter Enter Tab "x"', [
+  ['sub-point', '- a\n- b\n  - c|\n- d', '- a\n\n- b\n\n  - c\n  - x|\n\n- d'],
 ])
 
 keyRules('Enter Tab Backspace', [['sub-point above others', '- a|\n  - b', '- a|\n  - b']])
@@ -441,6 +445,7 @@ describe('typing', () => {
     ['"ab" Enter "c"', '**|**', '**ab**\n\nc|'],
     ['"x" Backspace "ab"', 'a **|**', 'a **ab|**'],
     ['Backspace "y"', '$x|$', '$y|$'],
+    ['"x"', '*a|b  \nc  \nd*', '*ax|b  \nc  \nd*'],
     ['"$x" Control+Backspace "y"', '|', '$y|$'],
     ['Control+Backspace "y"', '$x|$ b', '$y|$ b'],
     ['"*bc*" ArrowDown ArrowUp End Backspace', 'a |\n\nd', 'a *b|*\n\nd'],

@@ -2,10 +2,10 @@ import { besideFormats } from '../../inline/formats/cutFormats'
 import { contentOf, rangeOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents } from '../../inline/projections'
 import { type InlineToken, isFormatToken } from '../../inline/token'
-import { blocksOf, fillWith, moveBlocks, removeWithEmptied } from '../base/blockMoves'
+import { blocksOf, moveBlocks, removeWithEmptied } from '../base/blockMoves'
 import { isListBlock } from '../base/listBlock'
 import { isListItem } from '../base/nodeKinds'
-import { moveListItems, newItem } from '../commonMark/listItemMoves'
+import { makeSubitem, moveListItems } from '../commonMark/listItemMoves'
 import { convertIndentedParagraphs } from '../commonMark/paragraphIndentation'
 import type { ParagraphContent } from '../content/paragraphContent'
 import { completeTyping, takeTyped } from '../writing/autoPair'
@@ -36,18 +36,10 @@ export function tabInParagraph(content: ParagraphContent, event: KeyboardEvent):
   const item = content.block.parent
   // In front of the first letter, blanks would stand beside the marker and make code of the text.
   if (isListItem(item) && isCollapsed && besideFormats(content.parse(), focus.offset) === 0) {
-    if (joinSublist(content) || moveListItems([item], 'indent')) keepCursor()
+    if ((!content.text && makeSubitem(content.block)) || moveListItems([item], 'indent')) keepCursor()
     return
   }
   indentText(content, false)
-}
-
-/** Makes an empty paragraph between an item's text and its sublist the first item of that. */
-function joinSublist({ block, text }: ParagraphContent): boolean {
-  const { next: list } = block
-  if (text || block.isFirstChild() || !isListBlock(list) || !isListItem(list.firstChild)) return false
-  list.insertBefore(fillWith(newItem(list.firstChild, []), [block]), list.firstChild)
-  return true
 }
 
 /** Takes the item out of its list, when that lies in the item of another one. */
