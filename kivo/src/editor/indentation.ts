@@ -28,7 +28,8 @@ export function handleIndentation(
   selection: ResolvedTextSelection,
 ): boolean {
   const isShortcut = isIndentShortcut(event)
-  if (isUnindentation(event) && restoreIndentedParagraphs(selection)) {
+  const unindent = isUnindentation(event)
+  if (unindent && restoreIndentedParagraphs(selection)) {
     event.preventDefault()
     const restored = kivo.editor.selection.getTextSelection()
     if (restored) indentSelection(restored, true)
@@ -36,7 +37,6 @@ export function handleIndentation(
   }
   if (!isShortcut && !(isTabKey(event) && isBeyondOneText(selection))) return false
   event.preventDefault()
-  const unindent = isUnindentation(event)
   const { anchor, focus, isSelectionInSameBlock } = selection
   if (isSelectionInSameBlock && anchor.block.blockName === 'codeblock.content')
     insertTab(anchor.block, unindent, true)
