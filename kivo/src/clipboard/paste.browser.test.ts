@@ -95,6 +95,12 @@ describe('pasted text', () => {
       'a x|b',
     ],
     ['a word of code into a line', { html: '<pre>x y</pre>', text: 'x y' }, 'a |b', 'a `x y`|b'],
+    [
+      'a title in an item into a line',
+      { html: '<ul><li><h3>x</h3></li><li></li></ul>', text: 'x' },
+      'a |b',
+      'a x|b',
+    ],
     ['an item into a line', { html: '<ul><li>x <b>y</b></li></ul>', text: 'x y' }, 'a |b', 'a x **y**|b'],
     [
       'a quoted line into a line',

@@ -14,6 +14,7 @@ import { besideFormats, formatsAround } from '../inline/formats/cutFormats'
 import { joinTexts } from '../inline/formats/joinTexts'
 import { showCaret } from '../selection/showCaret'
 import { comparePaths, contentPath, createTextSelectionState, inOrder } from '../selection/state'
+import { isBlankParagraph } from '../state/blockBoundaries'
 import { type BlockState, childrenOf, isAnyListState } from '../state/blockState'
 import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import { applyEdit } from './applyEdit'
@@ -285,9 +286,13 @@ function asWords([block, ...others]: Records, data: PasteData): string | null {
   if (!block || others.length > 0 || !COPIED_ALONG[block.name]?.test(data.html)) return null
   if (block.name === 'code-block')
     return /^[^`\n]*[^`\s][^`\n]*$/.test(block.text) ? `\`${block.text.trim()}\`` : null
-  const inner = isAnyListState(block) ? block.children.flatMap(childrenOf) : childrenOf(block)
+  const all = isAnyListState(block) ? block.children.flatMap(childrenOf) : childrenOf(block)
+  // With the end of an item, browsers copy the next one, empty.
+  const inner = all.filter((record) => !isBlankParagraph(record))
   const [text] = inner
-  return text?.name === 'paragraph' && inner.length === 1 ? text.text : asWords(inner, data)
+  if (inner.length > 1) return null
+  if (text?.name === 'atx-heading') return atxHeadingBody(text.text)
+  return text?.name === 'paragraph' ? text.text : asWords(inner, data)
 }
 
 /** A text and the blocks that are pasted into it, such that every part of the text has the marks that it needs. */
