@@ -29,7 +29,7 @@ export function moveListItems(items: readonly Block[], direction: 'indent' | 'ou
 /** Makes a paragraph below the text of an item a sub-item: of the list right below or above it, or of a new one. */
 export function makeSubitem(paragraph: Block): boolean {
   const { parent: item, next, prev, kivo } = paragraph
-  if (!isListItem(item) || !isListBlock(item.parent) || paragraph.isFirstChild()) return false
+  if (!isListItem(item) || !isListBlock(item.parent)) return false
   const list = isListBlock(next) ? next : prev
   if (isListBlock(list) && isListItem(list.firstChild)) {
     const place = list === next ? list.firstChild : null

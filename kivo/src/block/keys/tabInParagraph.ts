@@ -5,6 +5,7 @@ import { type InlineToken, isFormatToken } from '../../inline/token'
 import { blocksOf, moveBlocks, removeWithEmptied } from '../base/blockMoves'
 import { isListBlock } from '../base/listBlock'
 import { isListItem } from '../base/nodeKinds'
+import { startItem } from '../commonMark/levelMoves'
 import { makeSubitem, moveListItems } from '../commonMark/listItemMoves'
 import { convertIndentedParagraphs } from '../commonMark/paragraphIndentation'
 import type { ParagraphContent } from '../content/paragraphContent'
@@ -17,8 +18,17 @@ export function tabInParagraph(content: ParagraphContent, event: KeyboardEvent):
   if (!cursor) return
   const { anchor, focus, isCollapsed } = cursor
   const keepCursor = (): void => content.setCursor(anchor.offset, focus.offset, true)
+  const { block } = content
+  const item = block.parent
+  // Below the text of an item, an empty line has been made just now: it moves, and not what stands there already.
+  const isNewLine = !content.text && !block.isFirstChild() && isListItem(item)
 
   if (event.shiftKey) {
+    if (isNewLine) {
+      startItem(block, item)
+      keepCursor()
+      return
+    }
     if (isCollapsed && unnest(content)) {
       keepCursor()
       return
@@ -33,10 +43,9 @@ export function tabInParagraph(content: ParagraphContent, event: KeyboardEvent):
     content.setCursor(focus.offset + jump, focus.offset + jump, true)
     return
   }
-  const item = content.block.parent
   // In front of the first letter, blanks would stand beside the marker and make code of the text.
   if (isListItem(item) && isCollapsed && besideFormats(content.parse(), focus.offset) === 0) {
-    if ((!content.text && makeSubitem(content.block)) || moveListItems([item], 'indent')) keepCursor()
+    if ((isNewLine && makeSubitem(block)) || moveListItems([item], 'indent')) keepCursor()
     return
   }
   indentText(content, false)
