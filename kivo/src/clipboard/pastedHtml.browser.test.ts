@@ -66,6 +66,12 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
       '- Colazione\n\n  - pane\n\n  alle 8\n- Pranzo',
     ],
     [
+      'a title in a list',
+      '<ul>Ingredienti: <b>due</b><li>farina</li><li>sale</li></ul>',
+      '',
+      'Ingredienti: **due**\n\n- farina\n- sale',
+    ],
+    [
       'a mail that quotes another one',
       '<p>Yes!</p><div style="overflow-wrap: break-word; line-break: after-white-space;"><div>Shall we meet <b>Monday</b>?</div><ul><li>soup</li></ul></div>',
       '',

@@ -3,7 +3,10 @@ export function restoreLists(body: Element, isFromOffice: boolean): void {
   const restored = new Set<Element>()
   for (const paragraph of body.querySelectorAll('p[style*="mso-list:"]')) restoreItem(paragraph, restored)
   for (const picture of body.querySelectorAll('li[role="checkbox"] > img:first-child')) restoreBox(picture)
-  for (const list of body.querySelectorAll('ul, ol')) joinParts(list, isFromOffice)
+  for (const list of body.querySelectorAll('ul, ol')) {
+    leaveTitle(list)
+    joinParts(list, isFromOffice)
+  }
   for (const list of body.querySelectorAll('ul > ul, ul > ol, ol > ul, ol > ol')) {
     const owner = list.previousElementSibling
     if (owner?.localName === 'li') owner.append(list)
@@ -13,6 +16,12 @@ export function restoreLists(body: Element, isFromOffice: boolean): void {
   for (const paragraph of body.querySelectorAll(`${texts}:first-child:not(:has(~ p))`))
     paragraph.replaceWith(...paragraph.childNodes)
   leaveOuterLists(body)
+}
+
+/** What stands in a list before its items would begin the first of them. */
+function leaveTitle(list: Element): void {
+  const first = list.querySelector(':scope > :is(li, ul, ol)')
+  while (first && list.firstChild && list.firstChild !== first) list.before(list.firstChild)
 }
 
 /** A word processor in the browser shows the boxes of tasks as pictures. */
