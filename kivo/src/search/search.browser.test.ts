@@ -175,6 +175,19 @@ describe('replacing', () => {
     expect(kivo.getMarkdown()).toBe(left)
   })
 
+  test.each([
+    ['a closing mark', () => userEvent.keyboard(' (x'), 'z (x two z\n'],
+    ['the marks of a command', () => kivo.format('strong'), 'z two z\n'],
+  ])('everywhere leaves the letters beside %s that nobody has used', async (_, begin, after) => {
+    kivo = openEditor('one two one')
+    kivo.search('one')
+    contentAt(0).setCursor(3, 3, true)
+    await begin()
+    document.body.appendChild(document.createElement('button')).focus()
+    kivo.replace('z', { isSingle: false })
+    expect(kivo.getMarkdown()).toBe(after)
+  })
+
   test('a match that is selected keeps all of its new text selected', () => {
     kivo = openEditor('a cat')
     kivo.search('cat', { selectHighlight: true })

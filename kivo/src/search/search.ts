@@ -144,6 +144,9 @@ export class Search {
     { isSingle = true, fromSelection = false, isRegexp = false, ...others }: ReplaceOptions = {},
   ): this {
     if (!this.kivo.canMutate) return this
+    // Closing marks that nobody has used would go with the first edit, and the places behind them would be others.
+    const { closers, transactions } = this.kivo.editor
+    transactions.absorb(() => closers.leave())
     this.catchUp()
     if (this.waiting) {
       const options = { ...others, isSingle, fromSelection, isRegexp }
