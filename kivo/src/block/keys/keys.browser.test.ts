@@ -322,7 +322,11 @@ keyRules('Enter Tab "x"', [
   ['topic with tasks', '- [x] a|\n  - [x] b', '- [x] a\n  - [ ] x|\n  - [x] b'],
   ['text above others of an item', '- a\n\n- b|\n\n  c', '- a\n\n- b\n\n  - x|\n\n  c'],
 ])
-keyRules('Enter Enter Tab "x"', [['sub-point', '- a\n- b\n  - c|\n- d', '- a\n- b\n  - c\n  - x|\n- d']])
+keyRules('Enter Enter Tab "x"', [
+  ['sub-point', '- a\n- b\n  - c|\n- d', '- a\n- b\n  - c\n  - x|\n- d'],
+  ['topic with sub-points', '- a\n- b|\n  - c\n- d', '- a\n- b\n  - x|\n  - c\n- d'],
+])
+keyRules('Enter Shift+Tab Tab "x"', [['sub-point', '- a\n  - b|\n  - c', '- a\n  - b\n  - x|\n  - c']])
 keyRules('Enter Enter Shift+Tab "x"', [
   ['sub-point', '- a\n  - b\n    - c|\n  - d', '- a\n  - b\n    - c\n  - x|\n  - d'],
 ])

@@ -45,7 +45,13 @@ export function tabInParagraph(content: ParagraphContent, event: KeyboardEvent):
   }
   // In front of the first letter, blanks would stand beside the marker and make code of the text.
   if (isListItem(item) && isCollapsed && besideFormats(content.parse(), focus.offset) === 0) {
-    if ((isNewLine && makeSubitem(block)) || moveListItems([item], 'indent')) keepCursor()
+    // What has come to stand below an empty item goes back to the one above.
+    if (!content.text && !isNewLine && block.next && isListItem(item.prev)) {
+      moveBlocks(blocksOf(item), item.prev)
+      item.remove()
+    }
+    const isInside = !content.text && !block.isFirstChild()
+    if ((isInside && makeSubitem(block)) || moveListItems([item], 'indent')) keepCursor()
     return
   }
   indentText(content, false)
