@@ -177,3 +177,15 @@ test('a letter that the browser writes beside its line is shown once', () => {
   expect(page.shown).toBe('```\nx¦ab\n```')
   page.close()
 })
+
+test.each(['a\n\t|\n\tc', 'a\n\t|b c\n\td', 'a\n\tb| c\n\td', 'a\n|\tb\n\tc', 'a\tb|\nc'])(
+  'letters in a line with a tab add nothing else to the page: %j',
+  async (text) => {
+    const page = new TestPage(code(text))
+    const shown = page.kivo.domNode.querySelector<HTMLElement>('.pk-codeblock-content')
+    shown?.style.setProperty('white-space', 'pre')
+    await page.press('"xyz"')
+    expect(shown?.textContent).toBe(text.replace('|', 'xyz'))
+    page.close()
+  },
+)

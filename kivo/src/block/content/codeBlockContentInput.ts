@@ -37,7 +37,14 @@ export function isLeftToPage(
   // From a selection, the caret can come to a source that was not shown yet. There the browser would write elsewhere.
   const isInLetters = document.getSelection()?.focusNode instanceof Text
   const isLetter = inputType === 'insertText' && !/[\r\n]/.test(data ?? '')
-  return isLetter && isCollapsed && isInLine && isInLetters && !isCompleted
+  return isLetter && isCollapsed && isInLine && isInLetters && !isCompleted && !hasTab(text, offset)
+}
+
+/** Whether there is a tab in the line at a place. The browser would divide such a line there. */
+function hasTab(text: string, offset: number): boolean {
+  const start = offset > 0 ? text.lastIndexOf('\n', offset - 1) + 1 : 0
+  const end = text.indexOf('\n', offset)
+  return text.slice(start, end < 0 ? undefined : end).includes('\t')
 }
 
 function replacedRange(
