@@ -4,14 +4,21 @@ import type { Content } from '../base/content'
 import { isListItem } from '../base/nodeKinds'
 import { moveTick } from '../gfm/taskListItem'
 
-/** Joins a paragraph to a text above it. The rest of an item that loses its text goes along. */
+/**
+ * Joins a paragraph to a text above it. The rest of an item that loses its text goes to the item above, and so stays on its level
+ * when that ends with sub-items.
+ */
 export function joinParagraph(above: Content, paragraph: Block): void {
   const { parent: item } = paragraph
   const anchor = above.getAnchor()
   if (!above.text && anchor?.isFirstChild()) moveTick(item, anchor.parent)
   const joint = above.append(paragraph.content?.text ?? '')
-  if (isListItem(item) && paragraph.isFirstChild() && anchor?.parent && item !== anchor.parent)
-    moveBlocks(followers(paragraph), anchor.parent, anchor.next)
+  if (isListItem(item) && paragraph.isFirstChild() && anchor?.parent && item !== anchor.parent) {
+    const { prev } = item
+    const isBelow = isListItem(prev) && prev !== anchor.parent && above.getAncestors().includes(prev)
+    if (isBelow) moveBlocks(followers(paragraph), prev)
+    else moveBlocks(followers(paragraph), anchor.parent, anchor.next)
+  }
   removeWithEmptied(paragraph)
   above.setCursor(joint, joint, true)
 }

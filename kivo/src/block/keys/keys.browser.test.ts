@@ -141,6 +141,7 @@ keyRules('Backspace', [
   ['second item of a loose list', '- a\n\n- |b', '- a\n\n  |b'],
   ['first item of a list within another', '- a\n  - |b\n  - c\n- d', '- a|b\n  - c\n- d'],
   ['item that begins an item', '- a\n- - |b', '- a\n- |b'],
+  ['item with sub-items below others', '- a\n  - b\n- |\n  - c\n- d', '- a\n  - b|\n  - c\n- d'],
   ['date', 'a\n\n12. |Mai', 'a\n\n|12. Mai'],
   ['second paragraph of an item', '- a\n\n  |b', '- a|b'],
   ['task', '- [x] |a', '|a'],
