@@ -92,7 +92,7 @@ test.each<[string, readonly Step[], string]>([
   ['<!-- a\n\n# b|', ['ArrowDown "x"'], '\\<!-- a\n\n# b\n\nx|'],
   ['<!-- x\n\n<!-- y -->|\n\nb', ['Control+Home Backspace Control+End'], '\\<!-- x\n\n\\<!-- y -->\n\nb|'],
   ['-<div>\nx\n\nb|', [replaceAll('-', '- ')], '- <div>\n  x\n\nb|'],
-  ['- [ ] -<div>\n  x\n\nb|', [replaceAll('-', '- ')], '- [ ] \n  - <div>\n    x\n\nb|'],
+  ['- [ ] -<div>\n  x\n\nb|', [replaceAll('-', '- ')], '- [ ] - <div>\n  x\n\nb|'],
   ['$$\na\n\nb|\n$$', [convert('reset-to-paragraph')], 'a|\n\nb'],
   ['a|b\n\nc', [paste('\n\n\n')], 'a\n\n|b\n\nc'],
   ['|b', [paste('\n\n'), 'Control+Home', paste('- x\n\ny')], '- x\n\ny|\n\nb'],

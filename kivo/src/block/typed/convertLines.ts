@@ -138,6 +138,8 @@ function blockAt(content: Format, place: number, text = content.text): TypedBloc
   if (isBefore && !read(text.slice(0, -tail.length))) return null
   if (!typed || isKeptAsText(content, typed.state.name === 'task-list-item' ? 0 : typed.start)) return null
   const isInItem = isListItem(block.parent) && block.isFirstChild() && !typed.before
+  // Behind a box, readers find no list.
+  if (isInItem && isFirstInTask(block) && isAnyListState(typed.state)) return null
   return (!isInItem || canBeginItem(typed.state)) && keepsNumbers(block, typed.state) ? typed : null
 }
 

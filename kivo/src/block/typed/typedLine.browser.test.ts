@@ -116,6 +116,7 @@ test.each([
 })
 
 test.each([
+  ['a date in a task', '"- [ ] a" Enter "1. Mai" Enter "b"', '|', '- [ ] a\n- [ ] 1. Mai\n- [ ] b|'],
   ['a task', '"- a" Enter Tab "b" Enter "- [ ] c" Enter "d"', '|', '- a\n  - b\n  - [ ] c\n  - [ ] d|'],
   ['a number', '"- a" Enter Tab "b" Enter "1. c" Enter "d"', '|', '- a\n  - b\n  - 1. c\n    2. d|'],
   [
