@@ -5,6 +5,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
@@ -75,7 +76,9 @@ test('a folder is not copied into itself by way of a link', async () => {
   expect(readdirSync(join(folder, 'notes', 'deep'))).toEqual(['a.md'])
 })
 
-test.runIf(existsSync('/dev/shm')).each([
+const hasOtherDisk = existsSync('/dev/shm') && statSync('/dev/shm').dev !== statSync(tmpdir()).dev
+
+test.runIf(hasOtherDisk).each([
   ['notes', moveWithoutReplacing, ['a.md', 'deep']],
   ['a.md', moveFile, []],
 ])('%s is safe on another disk before it goes here', async (name, move, within) => {
