@@ -15,7 +15,7 @@ import { hasHtmlConverter, loadHtmlConverter, readPaste } from './pastedMarkdown
 import { hasPicturesInFiles, withStoredPictures } from './pastedPictures'
 import { areImages, canInsertImage, insertImages, pasteOwnImage, readImageSources } from './pasteImage'
 import { StoredImages } from './storedImages'
-import { type ClipboardData, CopyType, PasteType, WORDS_FORMAT } from './types'
+import { type ClipboardData, CopyType, OWN_FORMAT, PasteType } from './types'
 
 /** Input that other handlers take care of. */
 const FOREIGN_INPUT_TYPES = new Set([
@@ -144,7 +144,7 @@ export class Clipboard {
     if (!clipboardData || !text) return false
     clipboardData.setData('text/html', html)
     clipboardData.setData('text/plain', text)
-    if (isWords) clipboardData.setData(WORDS_FORMAT, 'true')
+    clipboardData.setData(OWN_FORMAT, isWords ? 'words' : 'blocks')
     return true
   }
 

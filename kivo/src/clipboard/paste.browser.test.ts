@@ -4,7 +4,7 @@ import { openEditor } from '../testing/editor'
 import { textWith } from '../testing/mouse'
 import { type Offer, offer, paste, take } from '../testing/paste'
 import { TestPage } from '../testing/press'
-import { WORDS_FORMAT } from './types'
+import { OWN_FORMAT } from './types'
 
 describe('pasted text', () => {
   test.each<[string, Offer | string, string, string]>([
@@ -13,7 +13,7 @@ describe('pasted text', () => {
     ['over blocks', 'x\r\n\r\ny', 'a|b\n\n- c|d', 'ax\n\ny|d'],
     ['Markdown into a list', '- x\n- y', '- a|\n- b', '- ax\n- y|\n- b'],
     ['blanks', '  ', 'a|b', 'a  |b'],
-    ['a line of a poem', { text: '\u2003x\n', other: [WORDS_FORMAT, 'true'] }, '|a', '\u2003x\n|a'],
+    ['a line of a poem', { text: '\u2003x\n', other: [OWN_FORMAT, 'words'] }, '|a', '\u2003x\n|a'],
     ['words with their blanks', ' x ', 'a|b', 'a x |b'],
     ['marks of a heading into a line', '#', 'a |', 'a #|'],
     ['a text with such marks into a heading', 'x #\ny', '# a|', '# ax \\#\n\ny|'],
@@ -65,6 +65,12 @@ describe('pasted text', () => {
       '- [ ] a\n- x\n- y|\n- [ ] b',
     ],
     ['dates among bullets', '15. Juni: x\n22. Juni: y', '- a\n- |', '- a\n- 15\\. Juni: x\n- 22\\. Juni: y|'],
+    ['a date as a topic', '12. Mai', '1. a\n2. |\n3. b', '1. a\n2. 12\\. Mai|\n3. b'],
+    ['dates as topics', '12. Mai: x\n15. Juni: y', '1. a\n2. |', '1. a\n2. 12\\. Mai: x\n3. 15\\. Juni: y|'],
+    ['a step with its number', '2. x', '1. a\n2. |', '1. a\n2. x|'],
+    ['steps with theirs', '3. x\n4. y', '1. a\n2. |', '1. a\n2. x\n3. y|'],
+    ['an own step', { text: '3. x\n', other: [OWN_FORMAT, 'blocks'] }, '1. a\n2. |', '1. a\n2. x|'],
+    ['a step of a page', { html: '<ol start="3"><li>x</li></ol>', text: 'x' }, '1. a\n2. |', '1. a\n2. x|'],
     ['a date as a task', '12. Mai', '- [ ] a\n- [ ] |', '- [ ] a\n- [ ] 12\\. Mai|'],
     ['items that begin and end with their like', '- **x**\n- **y**', '- **a|b**', '- **ax**\n- **y|b**'],
     ['code into code', '- x\n\n- y', '```\na|b\n```', '```\na- x\n\n- y|b\n```'],

@@ -28,6 +28,7 @@ import { pasteAbove, pasteBlocks } from './pasteBlocks'
 import { pasteCells } from './pasteCells'
 import { withEdges } from './pastedEdges'
 import { bareLinksOf, type PasteData, pastedBlocks, pastedMarkdown } from './pastedMarkdown'
+import { withOwnNumbers } from './pastedNumbers'
 import {
   type Position,
   placeOf,
@@ -231,7 +232,9 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
     arrived = pastedBlocks(source, data, options)
     return arrived
   })
-  const fitted = withWholeFormats(range, read)
+  const isText = !data.html && !data.own
+  const blocks = around.head ? read : withOwnNumbers(records, at, read, isText)
+  const fitted = withWholeFormats(range, blocks)
   const host =
     fitted.text === block.text
       ? records
@@ -240,7 +243,7 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   applyEdit(kivo, records, pasteBlocks(host, { at, ...fitted }, fitted.blocks))
   const { activeContentBlock: last, scrollPage } = kivo.editor
   // A line that goes into the text is joined with it already.
-  if (fitted.blocks === read) {
+  if (fitted.blocks === blocks) {
     joinFormats(last, last?.getCursor()?.end.offset ?? 0)
     if (around.head) joinFormats(scrollPage?.queryBlock(path), fitted.start)
   }

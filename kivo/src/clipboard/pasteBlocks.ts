@@ -10,7 +10,7 @@ import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import type { Edited } from './cutRange'
 import { withoutLineEnd } from './listItems'
 import { endsWithLine } from './pastedEdges'
-import { pasteItems, withOwnNumbers } from './pasteItems'
+import { pasteItems } from './pasteItems'
 import { type Host, seat, sew } from './pasteSeam'
 import {
   type Position,
@@ -39,8 +39,7 @@ export function pasteBlocks(records: Records, target: Target, pasted: Records): 
   const { at } = target
   const host = hostAt(records, target)
   if (host.record.name === 'thematic-break') return pasteAroundRule(records, target, pasted)
-  const copied = withoutQuote(records, at, pasted)
-  const blocks = host.head ? copied : withOwnNumbers(records, at, copied)
+  const blocks = withoutQuote(records, at, pasted)
   const lines = host.head ? withoutLineEnd(blocks, 0) : blocks
   return pasteItems(records, at, host, blocks) ?? pasteBelow(records, at, host, lines)
 }

@@ -5,7 +5,6 @@ import {
   type AnyListState,
   childrenOf,
   isAnyListState,
-  type ListItemState,
   markdownListMarker,
 } from '../state/blockState'
 import type { Edited } from './cutRange'
@@ -96,27 +95,6 @@ function itemPasteAt(
   // Between the blocks of an item, a list is one of them.
   const isBetween = !head && place > 0 && (tail !== '' || place < item.children.length - 1)
   return (head && !isLike) || isBetween ? null : { list, item, added, others, isBelowLine, isAboveLine }
-}
-
-/** Where items have no numbers, those that do not begin with 1 are words of what is pasted: they may be dates. */
-export function withOwnNumbers(records: Records, at: Position, pasted: Records): Records {
-  const list = recordAt(records, at.slice(0, -2))
-  if (!list || !isAnyListState(list) || 'start' in list.meta) return pasted
-  const { marker, loose } = list.meta
-  return pasted.flatMap((block): Records => {
-    if (block.name !== 'order-list' || block.meta.style || block.meta.start === 1) return [block]
-    const items = block.children.map((item): ListItemState => {
-      const [text, ...others] = item.children
-      const number = item.meta?.orderMarker.replace(/(?=\D$)/, '\\')
-      const isWord = text?.name === 'paragraph' && number
-      const children = isWord ? [withText(text, `${number} ${text.text}`), ...others] : item.children
-      return { name: 'list-item', children }
-    })
-    const [first, ...rest] = items
-    return first && rest.length === 0
-      ? first.children
-      : [{ name: 'bullet-list', meta: { marker, loose }, children: items }]
-  })
 }
 
 /** A list with another one, and what stands below that, among its items. They are one list where they can be. */

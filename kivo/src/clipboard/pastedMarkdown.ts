@@ -9,7 +9,7 @@ import type { HtmlToMarkdown } from './htmlToMarkdown'
 import { isMarkedAsMarkdown, parseHtml } from './markedHtml'
 import { singleHttpUrl } from './pageTitle'
 import { isFromWordProcessor, normalizePastedHtml } from './pastedHtml'
-import { PasteType, WORDS_FORMAT } from './types'
+import { OWN_FORMAT, PasteType } from './types'
 
 /** An element with its start tag on one line. */
 const SINGLE_ELEMENT = /^<([a-z\d-]+)(?: [^\n>]*)?>[\s\S]+<\/[^<>]+>$/i
@@ -22,8 +22,8 @@ export interface PasteData {
   /** The language of the text, if it comes from an editor of code. */
   readonly language?: string | undefined
   readonly imageFiles: readonly File[]
-  /** Whether the text was copied out of a text of this editor, so that nothing in it is the mark of a block. */
-  readonly isWords?: boolean
+  /** What this editor says of its copy: nothing in "words" is the mark of a block, and no such mark in "blocks" is a word. */
+  readonly own?: string
 }
 
 export function readPaste(data: DataTransfer): PasteData {
@@ -36,7 +36,7 @@ export function readPaste(data: DataTransfer): PasteData {
     // The text beside a copy of this editor is the Markdown that its HTML was made of.
     html: text && isMarkedAsMarkdown(html) ? '' : html,
     pasteType: PasteType.NORMAL,
-    isWords: data.types.includes(WORDS_FORMAT),
+    own: data.getData(OWN_FORMAT),
     language: languageOf(data.getData('vscode-editor-data')),
     imageFiles:
       imageFiles.length > 0 ? imageFiles : imagesAmong(Array.from(data.items, (item) => item.getAsFile())),
@@ -102,10 +102,10 @@ export function bareLinksOf({ html }: PasteData): string[] {
 /** The blocks that pasted Markdown is. A single HTML element is one of them, whatever blank lines it holds. */
 export function pastedBlocks(
   markdown: string,
-  { html, pasteType, isWords }: PasteData,
+  { html, pasteType, own }: PasteData,
   options: KivoOptions,
 ): readonly BlockState[] {
-  if (isWords) return [{ name: 'paragraph', text: trimBlanks(markdown) }]
+  if (own === 'words') return [{ name: 'paragraph', text: trimBlanks(markdown) }]
   const element = html ? null : SINGLE_ELEMENT.exec(markdown.trim())
   if (!element || !PARAGRAPH_TYPES.has(element[1]?.toLowerCase() ?? '')) {
     // A document that ends with these blocks ends with a whole line, and with no empty ones.

@@ -19,5 +19,5 @@ export interface ClipboardData {
   readonly isWords?: boolean
 }
 
-/** The format that says so on the clipboard. */
-export const WORDS_FORMAT = 'text/x-quirelle-words'
+/** The format in which this editor says on the clipboard whether it has copied "words" or "blocks". */
+export const OWN_FORMAT = 'text/x-quirelle'

@@ -61,6 +61,11 @@ test.each([
     '1. Mai: Ann\n\n12\\. Mai: Ben|',
   ],
   [
+    'it is the text of the next item where there are others',
+    '"1. Plan" Enter "Feste" Enter "12. Mai: Ben" Enter "Ann"',
+    '1. Plan\n2. Feste\n3. 12\\. Mai: Ben\n4. Ann|',
+  ],
+  [
     'all items may be typed with the first one, also below tasks',
     '"1. [ ] a" Enter "1. [x] b" Enter "1. c" Enter "1. d"',
     '1. [ ] a\n2. [x] b\n3. c\n4. d|',
@@ -171,7 +176,7 @@ test.each([
 
 test.each([
   ['"2. a" Enter "3. d" ArrowUp End Enter "   - b" Enter "* c"', '2. a\n   - b\n* c|\n3. d'],
-  ['"2. a" Enter "3. d" ArrowUp End Enter "12. c"', '2. a\n\n12\\. c|\n\n3. d'],
+  ['"2. a" Enter "3. d" ArrowUp End Enter "12. c"', '2. a\n3. 12\\. c|\n4. d'],
 ])('the items below a line that ends their list keep their numbers: %s', async (keys, after) => {
   expect(await press(keys, '|', { preferLooseListItem: false })).toBe(after)
 })

@@ -135,7 +135,10 @@ function nextStep(
   const step = stepOfMark(line, opened, mark, content.block)
   const item = step?.kind === 'item' && step.level ? holders.blocks[step.level.depth] : undefined
   if (!item || canFollow(item, opened.state)) return step
-  // A number that is meant ends the list, and an item that begins with it.
+  // Any other number is meant: it is the text of the item that Enter has begun.
+  const begun = item.next === content.block.parent ? item.next : null
+  if (begun && (item.prev || begun.next)) return { level: null, used: blanks.length, kind: 'number' }
+  // Below a single item, which may be a date as well, it ends the list, and an item that begins with it.
   const depth = holders.blocks.indexOf(item)
   const isNext = isListItem(holders.blocks[depth - 1] ?? null) && item.parent?.isFirstChild() === true
   return { level: { depth: isNext ? depth - 1 : depth, isNext }, used: blanks.length, kind: 'number' }
