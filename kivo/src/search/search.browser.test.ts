@@ -175,6 +175,13 @@ describe('replacing', () => {
     expect(kivo.getMarkdown()).toBe(left)
   })
 
+  test('by a text with blanks leaves those outside of marks', () => {
+    kivo = openEditor('a *—who?—* b **—me—**')
+    kivo.search('—')
+    kivo.replace(' — ', { isSingle: false })
+    expect(kivo.getMarkdown()).toBe('a  *— who? —*  b  **— me —** \n')
+  })
+
   test.each([
     ['a closing mark', () => userEvent.keyboard(' (x'), 'z (x two z\n'],
     ['the marks of a command', () => kivo.format('strong'), 'z two z\n'],

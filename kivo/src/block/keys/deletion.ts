@@ -6,7 +6,7 @@ import {
   withoutFirstWord,
   withText,
 } from '../../inline/formats/cutFormats'
-import { joinTexts } from '../../inline/formats/joinTexts'
+import { joinAtComma, joinTexts } from '../../inline/formats/joinTexts'
 import { withPairedMarks } from '../../inline/formats/tokenRanges'
 import { wordAcrossMarks, wordBeside } from '../../inline/formats/wordsAcrossMarks'
 import { tokenEvents } from '../../inline/projections'
@@ -113,12 +113,16 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   offerEmoji(content)
 }
 
-/** Where the marks of two formats would run together, the formats become one. Null anywhere else. */
+/** Where marks that come to stand together would run into one, or mean nothing, formats change. Null anywhere else. */
 function joinedAround(content: Format, { start, end }: SourceRange): EditedText | null {
-  const { text: before } = content
-  if (before[start - 1] !== before[end] || /^[\p{L}\p{N}\s]?$/u.test(before[end] ?? '')) return null
-  const joined = joinTexts(content, before.slice(0, start), before.slice(end))
-  return joined.start < start ? { ...joined, steps: [[{ start, end, insert: '' }], ...joined.steps] } : null
+  const { text } = content
+  const [last = '', first = ''] = [text[start - 1], text[end]]
+  const [head, tail] = [text.slice(0, start), text.slice(end)]
+  const isBeside = (sign: string): boolean => !/^[\p{L}\p{N}\s]?$/u.test(sign)
+  if (!isBeside(first) && !isBeside(last)) return null
+  const joined = first === last ? joinTexts(content, head, tail) : joinAtComma(content, head, tail)
+  const isOther = joined && (first !== last || joined.start < start)
+  return isOther ? { ...joined, steps: [[{ start, end, insert: '' }], ...joined.steps] } : null
 }
 
 /** What the browser should have left of a text after it deleted a part of it: it knows nothing of marks. */

@@ -9,7 +9,14 @@ import {
   textChange,
 } from '../../utils/textChange'
 import type { InlineToken, SourceRange } from '../token'
-import { blanksAtEnd, cutText, type FormattedText, formatsEndingAt, withText } from './cutFormats'
+import {
+  blanksAtEnd,
+  cutText,
+  type FormattedText,
+  formatsAround,
+  formatsEndingAt,
+  withText,
+} from './cutFormats'
 import { touchedBy, withMarks } from './tokenRanges'
 
 /** A part of a text that means by itself what it means there, with the changes in it. */
@@ -17,15 +24,18 @@ interface Part extends SourceRange {
   readonly changes: readonly TextChange[]
 }
 
+/** A blank at the edge of a format would undo its marks. */
+const hasBlankEdge = ({ insert }: TextChange): boolean => insert === '' || insert !== insert.trim()
+
 /**
- * The same changes, but what leaves nothing takes the marks of its formats along, as when somebody deletes it. A long text may have
- * thousands of changes, so that each is read with no more than the words around it.
+ * The same changes, but what leaves nothing takes the marks of its formats along, as when somebody deletes it, and blanks stay
+ * outside of them. A long text may have thousands of changes, so that each is read with no more than the words around it.
  */
 export function withoutEmptyFormats(
   source: FormattedText,
   changes: readonly TextChange[],
 ): readonly TextChange[] {
-  if (changes.every(({ insert }) => insert.trim())) return changes
+  if (!changes.some(hasBlankEdge)) return changes
   const tokens = source.parse()
   const parts: Part[] = []
   for (const change of joined(changes)) {
@@ -61,7 +71,9 @@ function changeOf(source: FormattedText, { start, end, changes }: Part): TextCha
   // From the last to the first, so that those before it stay where they are, but for the marks around them.
   for (let change = open.pop(); change; change = open.pop()) {
     const { insert } = change
-    const left = insert.trim() ? edited({ text }, [change], 0) : cutForGood(withText(source, text), change)
+    const left = insert.trim()
+      ? withBlanksOutside(withText(source, text), change)
+      : cutForGood(withText(source, text), change)
     text = insert.trim() ? left.text : changedText(left.text, [{ ...left, end: left.start, insert }])
     for (const step of left.steps)
       open = open.map((other) => ({
@@ -73,6 +85,24 @@ function changeOf(source: FormattedText, { start, end, changes }: Part): TextCha
   }
   const change = textChange(before, text)
   return { ...change, start: start + change.start, end: start + change.end }
+}
+
+function withBlanksOutside(source: FormattedText, { start, end, insert }: TextChange): EditedText {
+  const tokens = source.parse()
+  const outside = (place: number, edge: 'start' | 'end'): number =>
+    formatsAround(tokens, place).reduce(
+      (at, { type, range, seen }) => (type in INLINE_FORMATS && seen[edge] === at ? range[edge] : at),
+      place,
+    )
+  const [first, last] = [outside(start, 'start'), outside(end, 'end')]
+  const word = insert.trim()
+  const [before, behind] = insert.split(word, 2)
+  const changes = [
+    { start: first, end: first, insert: before ?? '' },
+    { start, end, insert: word },
+    { start: last, end: last, insert: behind ?? '' },
+  ]
+  return edited(source, changes, 0)
 }
 
 /** Nobody goes on in a format that ends with a blank now: its marks, which that would undo, go before it. */
@@ -94,8 +124,8 @@ function cutForGood(source: FormattedText, range: SourceRange): EditedText {
 
 /** What a change can bear on: nothing else within a text, else the formats that it touches, and the words around these. */
 function partAround(text: string, tokens: readonly InlineToken[], change: TextChange): SourceRange {
-  const { start, end, insert } = change
-  if (insert.trim() || isWithinText(tokens, change)) return { start, end }
+  const { start, end } = change
+  if (!hasBlankEdge(change) || isWithinText(tokens, change)) return { start, end }
   let first = countBefore(tokens, ({ range }) => range.end < start)
   let last = countBefore(tokens, ({ range }) => range.start <= end) - 1
   while (first > 0 && tokens[first]?.type !== 'text') first--

@@ -2,7 +2,7 @@ import { type EditedText, edited, type TextChange } from '../../utils/textChange
 import { codePointAfter, codePointBefore } from '../characters'
 import { type InlineToken, isFormatToken, type SourceRange } from '../token'
 import type { FormattedText } from './cutFormats'
-import { markersOf, seenOf } from './tokenRanges'
+import { contentOf, markersOf, seenOf } from './tokenRanges'
 
 /** A place at which a text meets another one, with the syntax that ends or begins there. */
 interface Edge {
@@ -41,6 +41,9 @@ export function jointOf(head: Edge, tail: Edge): Joint {
   }
 }
 
+const COMMA_BEFORE = /^[,.;:!?…)]+(?:\s+|$)/
+const COMMA_BEHIND = /[,.;:!?…)]+$/
+
 const isWord = (character: string): boolean => /[\p{L}\p{N}]/u.test(character)
 
 /** The marks around a token that are written with "_". */
@@ -48,8 +51,38 @@ function underscoresOf(token: InlineToken | undefined): SourceRange[] {
   return token && isFormatToken(token) && token.marker.startsWith('_') ? [...markersOf(token)] : []
 }
 
+/**
+ * Right beside a word, marks with a comma or the like between them and their own text mean nothing: it goes outside. Null where
+ * nothing has to.
+ */
+function withoutComma(text: string, token: InlineToken | undefined, isBefore: boolean): TextChange | null {
+  let [inner, marks] = [token, 0]
+  for (; inner && isFormatToken(inner); inner = isBefore ? inner.children[0] : inner.children.at(-1))
+    marks += contentOf(inner).start - inner.range.start
+  const [comma = ''] =
+    (isBefore ? COMMA_BEFORE : COMMA_BEHIND).exec(inner?.type === 'text' ? inner.raw : '') ?? []
+  if (!token || !comma || marks === 0) return null
+  const { start, end } = token.range
+  if (end - start === comma.length + 2 * marks) return { start, end, insert: comma }
+  return isBefore
+    ? { start, end: start + marks + comma.length, insert: comma + text.slice(start, start + marks) }
+    : { start: end - marks - comma.length, end, insert: text.slice(end - marks, end) + comma }
+}
+
+/** Two texts as one where such a comma would be at its edge, with the caret where they meet. */
+export function joinAtComma(source: FormattedText, head: string, tail: string): EditedText | null {
+  const { length } = head
+  const text = head + tail
+  const behind = isWord(codePointBefore(head, length)) && withoutComma(tail, source.parse(tail)[0], true)
+  if (behind) return edited({ text }, [{ ...behind, start: length, end: length + behind.end }], length)
+  const before = isWord(codePointAfter(tail, 0)) && withoutComma(head, source.parse(head).at(-1), false)
+  return before ? edited({ text }, [before], before.start + before.insert.length) : null
+}
+
 /** Two texts as one, with the caret where they meet, and what has become of them as they stood side by side. */
 export function joinTexts(source: FormattedText, head: string, tail: string): EditedText {
+  const atComma = joinAtComma(source, head, tail)
+  if (atComma) return atComma
   const { end, start, starred } = jointOf(
     { text: head, place: head.length, token: source.parse(head).at(-1) },
     { text: tail, place: 0, token: source.parse(tail)[0] },

@@ -8,7 +8,7 @@ import { cutText, splitText, takeText } from './cutFormats'
 import { withoutEmptyFormats } from './cutParts'
 
 const PARTS =
-  'a|b c|d,|e.|(f)|中|**a**|*b*|_c_|__i__|~~j~~|==k==|**d *e* f**|*d **e** f*|***m***|***n** o*|**x y**|*x y*|_x y_|~~x y~~|[g *h* i](#)|**[l](#)**|<u>k</u>'.split(
+  'a|b c|d,|e.|(f)|中|**a**|*b*|_c_|__i__|~~j~~|==k==|**d *e* f**|*d **e** f*|***m***|***n** o*|**x y**|*x y*|*x, y*|**x y.**|_x y_|~~x y~~|[g *h* i](#)|**[l](#)**|<u>k</u>'.split(
     '|',
   )
 const MARK = /[*_~=<>[\]()#/]/
