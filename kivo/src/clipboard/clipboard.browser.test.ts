@@ -366,6 +366,12 @@ test.each([
   expect(page.shown).toBe(after)
 })
 
+test('notes that are moved leave none with the same label', async () => {
+  open('[^1]: a\n\n[^2]: |b\n\n[^3]: c|\n\n[^4]: d', { footnote: true })
+  await page.press('Control+x ArrowDown End Enter Enter Control+v')
+  expect(page.kivo.getMarkdown()).toBe('[^1]: a\n\n[^4]: d\n\n[^2]: b\n\n[^3]: c\n')
+})
+
 test('a cut of one empty cell leaves a caret', async () => {
   open('| a | b |\n| --- | --- |\n| ¦ | d |')
   await page.press('Control+a Control+x')

@@ -152,7 +152,7 @@ export class Clipboard {
     const { kivo } = this
     if (!kivo.canMutate) return
     this.edit(() => {
-      cutSelection(kivo)
+      cutSelection(kivo, true)
       // The clipboard has the formats too: unlike those of a deleted text, they don't come back with the next letter.
       const { activeContentBlock } = kivo.editor
       if (activeContentBlock) takeLastEdit(activeContentBlock, 'emptied')

@@ -9,6 +9,7 @@ describe('a selection across blocks', () => {
     ['Delete', 'a|b\n\nc\n\nd|e', 'a|e'],
     ['Backspace', 'a|b\n\n- c\n- d|e\n- f', 'a|e\n\n- f'],
     ['Backspace', 'a|b\n\n# c| d', 'a| d'],
+    ['Delete', '|a\n\n## |b ##', '## |b ##'],
     ['Control+Backspace', 'a|b\n\nc|d', 'a|d'],
     ['"x"', 'a|b\n\nc|d', 'ax|d'],
     ['Alt+x', 'a|b\n\nc|d', 'a|b\n\nc|d'],

@@ -9,11 +9,13 @@ import type { Engine, ResolvedTextSelection } from '../engine'
 import { cutsFormats } from '../inline/formats/cutFormats'
 import type { SourceRange } from '../inline/token'
 import { inOrder } from '../selection/state'
+import { isBlankParagraph } from '../state/blockBoundaries'
 import { type EditedText, edited } from '../utils/textChange'
 import { applyEdit } from './applyEdit'
 import { cutCells } from './cutCells'
-import { cutRange } from './cutRange'
+import { cutRange, type Edited } from './cutRange'
 import { withListsJoined } from './listItems'
+import { paragraph, recordAt, replaceAt } from './recordTree'
 import { selectedRange } from './selectedRange'
 
 /** A part of one text. */
@@ -21,8 +23,8 @@ export interface TextRange extends SourceRange {
   readonly block: Content
 }
 
-/** Takes away what is selected, of whatever kind, and leaves the caret there. */
-export function cutSelection(kivo: Engine): void {
+/** Takes away what is selected, of whatever kind, and leaves the caret there. It may be about to be moved. */
+export function cutSelection(kivo: Engine, isMoved = false): void {
   const { image, tableContext } = kivo.editor.selection
   const ends = kivo.editor.selection.getTextSelection()
   if (image) {
@@ -33,7 +35,7 @@ export function cutSelection(kivo: Engine): void {
     const [{ block, offset: start }, { offset: end }] = inOrder(ends)
     if (start < end) cutInText(block, { start, end })
   } else if (ends) {
-    cutAcrossBlocks(kivo, ends)
+    cutAcrossBlocks(kivo, ends, isMoved)
   }
 }
 
@@ -52,11 +54,12 @@ function cutInText(block: Content, range: SourceRange): void {
   block.setCursor(left.start, left.start, true)
 }
 
-function cutAcrossBlocks(kivo: Engine, ends: ResolvedTextSelection): void {
+function cutAcrossBlocks(kivo: Engine, ends: ResolvedTextSelection, isMoved: boolean): void {
   kivo.editor.finishOpening()
   const [, { block: last }] = inOrder(ends)
   const { records, start, end } = selectedRange(kivo, ends)
-  const cut = cutRange(records, start, end)
+  const left = cutRange(records, start, end)
+  const cut = isMoved ? withoutEmptyNote(left) : left
   const joined = withListsJoined(cut.records, cut.caret.at)
   applyEdit(kivo, kivo.editor.transactions.candidateState, {
     records: joined.records,
@@ -71,10 +74,18 @@ function cutAcrossBlocks(kivo: Engine, ends: ResolvedTextSelection): void {
     remember(block, { beheaded: block.text.slice(0, offset) + last.text })
 }
 
+/** The first note with a label is the one that counts: an empty one would hide that which has been moved. */
+function withoutEmptyNote({ records, caret }: Edited): Edited {
+  const at = caret.at.slice(0, -1)
+  const note = recordAt(records, at)
+  if (note?.name !== 'footnote' || !note.children.every(isBlankParagraph)) return { records, caret }
+  return { records: replaceAt(records, at, [paragraph()]), caret: { ...caret, at } }
+}
+
 /** The text behind the caret has come from another block. */
 function joinAtCaret(block: Format, offset: number): void {
   const tail = block.text.slice(offset)
-  if (!offset || !tail) return
+  if (offset <= block.firstPlace || !tail) return
   block.edit({ start: offset, end: block.text.length, insert: '' })
   const joint = block.append(tail)
   block.setCursor(joint, joint, true)
