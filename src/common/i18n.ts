@@ -70,3 +70,13 @@ export function findMessage(catalogue: Catalogue | null, key: string, parameters
     Object.hasOwn(parameters, name) ? shownName(String(parameters[name])) : placeholder,
   )
 }
+
+/**
+ * A text in which words are looked for, without the difference between capitals and small letters, and however its accents are
+ * stored. In Turkish, "i" and "I" differ by a dot, too.
+ */
+export const foldCase = (text: string): string =>
+  text
+    .normalize()
+    .toLowerCase()
+    .replace(/i\u0307|ı/g, 'i')

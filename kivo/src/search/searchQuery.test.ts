@@ -22,6 +22,7 @@ function mark(text: string, matches: readonly { start: number; end: number }[]):
 describe('a query finds', () => {
   test.each<[string, string, string, ConstructorParameters<typeof SearchQuery>[1]?]>([
     ['letters of both cases', 'apple', '{Apple} and {apple}'],
+    ['the capitals of a dotted and a dotless letter', 'izmir, ığdır', '{İzmir, Iğdır}; {İZMİR, IĞDIR}'],
     ['letters of one case when asked to', 'apple', 'Apple and {apple}', { isCaseSensitive: true }],
     ['literal text', 'a.b$', '{a.b$} aXb$'],
     ['what an expression means', 'a.b', '{a.b} {aXb}', REGEXP],

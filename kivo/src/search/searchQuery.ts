@@ -61,7 +61,7 @@ const WORD_CHARACTER = '[\\p{L}\\p{M}\\p{N}_]'
 
 /** The expression for a query; null when it has a mistake, as it often does while it is being typed. */
 function createSearchRegExp(query: string, options: QueryOptions): RegExp | null {
-  const pattern = options.isRegexp ? query : formsOf(query.replace(SYNTAX_CHARACTERS, '\\$&')).join('|')
+  const pattern = options.isRegexp ? query : patternOf(query, options)
   const flags = options.isCaseSensitive ? 'g' : 'gi'
   const wholeWord = (character: string): string =>
     options.isWholeWord ? `${wordEdge(character)}(?:${pattern})${wordEdge(character)}` : pattern
@@ -72,8 +72,15 @@ function createSearchRegExp(query: string, options: QueryOptions): RegExp | null
   )
 }
 
-/** Some programs write an accent as a character of its own, which looks the same. */
-const formsOf = (text: string): string[] => [...new Set([text, text.normalize('NFC'), text.normalize('NFD')])]
+/**
+ * Some programs write an accent as a character of its own, which looks the same. Turkish has a capital for the "i" with a dot, and one
+ * for that without.
+ */
+function patternOf(text: string, { isCaseSensitive }: QueryOptions): string {
+  const forms = new Set([text, text.normalize('NFC'), text.normalize('NFD')])
+  const pattern = Array.from(forms, (form) => form.replace(SYNTAX_CHARACTERS, '\\$&')).join('|')
+  return isCaseSensitive ? pattern : pattern.replace(/[iıIİ]/g, '[iıIİ]')
+}
 
 /** Holds wherever it would not cut a word in two. */
 const wordEdge = (character: string): string => `(?!(?<=${character})${character})`

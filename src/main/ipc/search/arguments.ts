@@ -28,11 +28,11 @@ export function textSearchArguments(
   options: SearchOptions,
   traps: FolderTraps | null = null,
 ): string[] {
-  const expression = options.isRegexp ? prepareExpression(pattern) : null
+  const expressions = options.isRegexp ? [prepareExpression(pattern)] : formsOf(pattern, options)
   return [
     '--json',
-    ...(expression === null ? ['--fixed-strings', ...formsOf(pattern)] : ['--regexp', expression]),
-    ...(expression?.includes('\\n') ? ['--multiline'] : []),
+    ...expressions.map((expression) => `--regexp=${expression}`),
+    ...(options.isRegexp && expressions[0]?.includes('\\n') ? ['--multiline'] : []),
     options.isCaseSensitive ? '--case-sensitive' : '--ignore-case',
     ...(options.isWholeWord ? ['--word-regexp'] : []),
     '--max-filesize',
@@ -45,11 +45,17 @@ export function textSearchArguments(
   ]
 }
 
-/** Some programs write an accent as a character of its own, which looks the same. */
-const formsOf = (pattern: string): string[] =>
-  [...new Set([pattern, pattern.normalize('NFC'), pattern.normalize('NFD')])].map(
-    (form) => `--regexp=${form}`,
-  )
+/**
+ * Some programs write an accent as a character of its own, which looks the same. Turkish has a capital for the "i" with a dot, and one
+ * for that without.
+ */
+function formsOf(text: string, { isCaseSensitive }: SearchOptions): string[] {
+  const forms = new Set([text, text.normalize('NFC'), text.normalize('NFD')])
+  return Array.from(forms, (form) => {
+    const expression = form.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+    return isCaseSensitive ? expression : expression.replace(/[iıIİ]/g, '[iıIİ]')
+  })
+}
 
 /** What lists the files below `root`, each path closed by a zero, which no path can hold. */
 export function fileSearchArguments(
@@ -102,11 +108,9 @@ function ignoreFileArguments(traps: FolderTraps | null): string[] {
   return [traps?.hasOrdinaryIgnoreFiles ? '--no-ignore-exclude' : '--no-ignore']
 }
 
-/** People who know JavaScript escape slashes; the program need not. Two hyphens alone would be taken for an option. */
-function prepareExpression(pattern: string): string {
-  if (pattern === '--') return '\\-\\-'
-  return pattern.replace(/\\(.)/gs, (escaped, character) => (character === '/' ? '/' : escaped))
-}
+/** People who know JavaScript escape slashes; the program need not. */
+const prepareExpression = (pattern: string): string =>
+  pattern.replace(/\\(.)/gs, (escaped, character) => (character === '/' ? '/' : escaped))
 
 /** Globs count from any folder below the root, and cover what lies in a folder that they name. */
 function exclusionGlobs(root: string, globs: readonly string[] = []): string[] {

@@ -1,4 +1,5 @@
 import { relative, sep } from 'node:path'
+import { foldCase } from '#common/i18n'
 import { namedBelow } from './arguments'
 
 /** One name of a path, as the texts between its stars. */
@@ -12,17 +13,15 @@ type NamePattern = readonly string[]
 export function inclusionTest(root: string, inclusions: readonly string[] = []): (path: string) => boolean {
   if (inclusions.length === 0) return () => true
   const globs = inclusions.map((glob) =>
-    `**/${comparable(namedBelow(root, glob))}`
+    `**/${foldCase(namedBelow(root, glob))}`
       .split('/')
       .map((part) => (part === '**' ? '**' : part.split('*'))),
   )
   return (path) => {
-    const names = comparable(relative(root, path)).split(sep)
+    const names = foldCase(relative(root, path)).split(sep)
     return globs.some((glob) => reaches(glob, 0, names, 0))
   }
 }
-
-const comparable = (path: string): string => path.normalize().toLowerCase()
 
 /** Also true for what lies in a folder that the glob names. */
 function reaches(

@@ -23,6 +23,7 @@ beforeAll(() => {
     '.ignore': 'ignored.md\n',
     'code.js': 'word\n',
     'odd "name"\n$(x).md': 'odd\n',
+    'cities.md': 'İzmir, Iğdır\n',
     'long.md': 'needle '.repeat(50_000),
   }
   for (const [name, text] of Object.entries(files)) writeFileSync(join(root, name), text)
@@ -105,6 +106,7 @@ describe('a text search', () => {
     ['word$\\nnext', { isRegexp: true }, { 'accents.md': ['word\nnext@0,13-1,4'] }],
     ['E\u0301', {}, { 'accents.md': ['é@0,0-0,1'] }],
     ['odd', {}, { 'odd "name"\n$(x).md': ['odd@0,0-0,3'] }],
+    ['izmir, ığdır', {}, { 'cities.md': ['İzmir, Iğdır@0,0-0,12'] }],
     ['a', { exclusions: ['drafts', '*.md'] }, {}],
   ])('for %j with %j', async (pattern, options, expected) => {
     expect(await find(pattern, options)).toEqual(expected)
@@ -140,18 +142,19 @@ describe('a text search', () => {
 })
 
 test.each([
-  ['*.md', ['a.md', 'notes/B.MD', 'My notes (1).md', 'Ku\u0308che.md']],
+  ['*.md', ['a.md', 'notes/B.MD', 'My notes (1).md', 'Ku\u0308che.md', 'izmir.md']],
   ['*kü*.md', ['Ku\u0308che.md']],
   ['*notes (1)*.md', ['My notes (1).md']],
+  ['*İz*.md', ['izmir.md']],
   ['*es/b*.md', ['notes/B.MD']],
   ['notes', ['notes/B.MD', 'notes/deep/c.txt']],
   ['notes/**/*.txt', ['notes/deep/c.txt']],
-  ['library/', ['a.md', 'notes/B.MD', 'notes/deep/c.txt', 'My notes (1).md', 'Ku\u0308che.md']],
+  ['library/', ['a.md', 'notes/B.MD', 'notes/deep/c.txt', 'My notes (1).md', 'Ku\u0308che.md', 'izmir.md']],
   ['library/notes/*.md', ['notes/B.MD']],
   ['*a*a.md', []],
 ])('the inclusion %j', (glob, expected) => {
   const isIncluded = inclusionTest(join('/', 'library'), [glob])
-  const files = ['a.md', 'notes/B.MD', 'notes/deep/c.txt', 'My notes (1).md', 'Ku\u0308che.md']
+  const files = ['a.md', 'notes/B.MD', 'notes/deep/c.txt', 'My notes (1).md', 'Ku\u0308che.md', 'izmir.md']
   expect(files.filter((file) => isIncluded(join('/', 'library', file)))).toEqual(expected)
 })
 
@@ -196,7 +199,7 @@ test('a file search lists paths, whatever characters they have', async () => {
   const { results, end } = await search({ mode: 'files' })
   expect(end).toEqual({ outcome: 'done' })
   expect(results).toContain(join(root, 'odd "name"\n$(x).md'))
-  expect(results).toHaveLength(6)
+  expect(results).toHaveLength(7)
 })
 
 describe('a search that does not reach its end', () => {

@@ -1,4 +1,4 @@
-import type { MessageKey } from '#common/i18n'
+import { foldCase, type MessageKey } from '#common/i18n'
 import { t } from '../i18n'
 import { request, send } from '../messages'
 import { FileSearcher } from '../node/ripgrepSearcher'
@@ -150,21 +150,19 @@ export class QuickOpenCommand extends PathCommand {
 }
 
 /**
- * "*" stands for any text, and braces repeat; a query that is no valid pattern is plain text. Some programs store an accent in
- * a name as a character of its own, which looks the same.
+ * "*" stands for any text, and braces repeat; a query that is no valid pattern is plain text.
  */
 function matcherOf(query: string): (text: string) => boolean {
   try {
     const pattern = new RegExp(
-      query
-        .normalize()
+      foldCase(query)
         .replace(/[[\]\\^$.|?+()/]/g, '\\$&')
         .replace(/\*+/g, '.*'),
       'i',
     )
-    return (text) => pattern.test(text.normalize())
+    return (text) => pattern.test(foldCase(text))
   } catch {
-    return (text) => text.toLowerCase().includes(query.toLowerCase())
+    return (text) => foldCase(text).includes(foldCase(query))
   }
 }
 
@@ -198,8 +196,8 @@ export class QuickOpenRecentCommand extends PathCommand {
   }
 
   async search(query: string): Promise<readonly PaletteCommand[]> {
-    const wanted = query.trim().toLowerCase()
-    return this.subcommands.filter(({ id }) => id.toLowerCase().includes(wanted))
+    const wanted = foldCase(query.trim())
+    return this.subcommands.filter(({ id }) => foldCase(id).includes(wanted))
   }
 
   executeSubcommand(id: string, isDirectory: boolean): void {

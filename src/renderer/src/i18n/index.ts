@@ -25,12 +25,6 @@ export function t(key: MessageKey, parameters: MessageParameters = {}): string {
 
 export const isMessageKey = (key: string): key is MessageKey => findMessage(english, key, {}) !== key
 
-/**
- * A text in which words are looked for, without the difference between capitals and small letters. In Turkish the small form
- * of "I" has no dot, which would hide the English texts from whoever types "image".
- */
-export const foldCase = (text: string): string => text.toLocaleLowerCase(current.value).replaceAll('ı', 'i')
-
 /** Shows another language as soon as its texts are there. Of several calls the last one decides. */
 export async function setLanguage(language: string | null | undefined): Promise<void> {
   if (!language) return

@@ -1,7 +1,8 @@
 import { computed, nextTick, shallowRef } from 'vue'
 import { isReadingCommandAllowed, needsDocument, needsRendering } from '#common/commands'
+import { foldCase } from '#common/i18n'
 import type { PaletteCommand } from '../../commands/paletteCommand'
-import { foldCase, t } from '../../i18n'
+import { t } from '../../i18n'
 import { log } from '../../log'
 import { useEditorStore } from '../../store/editor'
 

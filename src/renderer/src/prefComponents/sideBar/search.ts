@@ -1,6 +1,7 @@
 import { commandLabelKey } from '#common/commands'
+import { foldCase } from '#common/i18n'
 import { preferenceRules } from '#common/preferences/schema'
-import { foldCase, t } from '../../i18n'
+import { t } from '../../i18n'
 import type { CategoryId } from '../../router'
 import { categoryName } from '../categories'
 import { commandGroupName, getCommandGroup, keybindingKey } from '../keybindings/commandGroups'
