@@ -286,6 +286,12 @@ describe('pasted into a table', () => {
       '| a ¦ |\n| --- |',
       '| a x¦ |\n| ---- |',
     ],
+    [
+      'own cells, one of which is empty',
+      { text: '| x |  |\n| --- | --- |', other: [OWN_FORMAT, 'blocks'] },
+      '| ¦a | b |\n| --- | --- |',
+      '| x   | ¦   |\n| --- | --- |',
+    ],
     ['copied cells', `${CELLS}\n`, '| ¦a |\n| --- |', '| x   | y   |\n| --- | --- |\n| z   | w¦  |'],
   ])('%s', async (_, offered, before, after) => {
     expect(await paste(offered, before)).toBe(after)

@@ -255,7 +255,7 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
 function insertInCell(range: TextRange, markdown: string, blocks: Records, data: PasteData): void {
   const [first, ...others] = blocks
   if (first?.name === 'table' && others.length === 0) {
-    pasteCells(range.block, first)
+    pasteCells(range.block, first, data.own !== 'blocks')
     return
   }
   const text = markdown.replace(/^\s*\n|(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/g, '')

@@ -2,8 +2,11 @@ import type { Content } from '../block/base/content'
 import { isTableCell } from '../selection/tableBlocks'
 import type { TableState } from '../state/blockState'
 
-/** Fills the cells of a table from the caret on, but for those that get nothing. The table grows if it has to. */
-export function pasteCells(block: Content, { children: rows }: TableState): void {
+/**
+ * Fills the cells of a table from the caret on. The table grows if it has to. From a page, whose rows are often copied with the start of
+ * the next, empty cells replace nothing.
+ */
+export function pasteCells(block: Content, { children: rows }: TableState, isFromPage: boolean): void {
   const cell = block.closestBlock('table.cell')
   const table = isTableCell(cell) ? cell.table : null
   if (!isTableCell(cell) || !table) return
@@ -11,7 +14,7 @@ export function pasteCells(block: Content, { children: rows }: TableState): void
   const texts = rows.map(({ children }, row) =>
     children.map(
       ({ text }, column) =>
-        text || (table.cellAt(rowOffset + row, columnOffset + column)?.firstChild?.text ?? ''),
+        text || (isFromPage && table.cellAt(rowOffset + row, columnOffset + column)?.firstChild?.text) || '',
     ),
   )
   table.fill(rowOffset, columnOffset, texts)
