@@ -196,7 +196,7 @@ Ben
     [
       'a code editor',
       '<pre style="background:#2b2b2b;font-family:monospace">if (a &lt; b) {<br>  <span style="color:#cc7832">return </span>a<br>}<br></pre>',
-      '',
+      'if (a < b) {\n  return a\n}\n',
       '```\nif (a < b) {\n  return a\n}\n```',
     ],
     [

@@ -28,9 +28,14 @@ export function followText(body: Element, text: string, goesOn: boolean): void {
   }
 }
 
+/** Whether two texts stand in the same line. */
 function isBesideText(before: Text | null, node: Text): boolean {
   const block = (text: Text) => text.parentElement?.closest(BLOCKS)
-  return before !== null && block(before) === block(node)
+  if (!before || block(before) !== block(node)) return false
+  const between = node.ownerDocument.createRange()
+  between.setStartAfter(before)
+  between.setEndBefore(node)
+  return between.cloneContents().querySelector('br') === null
 }
 
 function removeFrom(body: Element, node: Text): void {
