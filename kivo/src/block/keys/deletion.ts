@@ -116,12 +116,11 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
 /** Where marks that come to stand together would run into one, or mean nothing, formats change. Null anywhere else. */
 function joinedAround(content: Format, { start, end }: SourceRange): EditedText | null {
   const { text } = content
-  const [last = '', first = ''] = [text[start - 1], text[end]]
+  if (/^[\p{L}\p{N}\s]?$/u.test(text[end] ?? '')) return null
   const [head, tail] = [text.slice(0, start), text.slice(end)]
-  const isBeside = (sign: string): boolean => !/^[\p{L}\p{N}\s]?$/u.test(sign)
-  if (!isBeside(first) && !isBeside(last)) return null
-  const joined = first === last ? joinTexts(content, head, tail) : joinAtComma(content, head, tail)
-  const isOther = joined && (first !== last || joined.start < start)
+  const isAlike = text[start - 1] === text[end]
+  const joined = isAlike ? joinTexts(content, head, tail) : joinAtComma(content, head, tail)
+  const isOther = joined && (!isAlike || joined.start < start)
   return isOther ? { ...joined, steps: [[{ start, end, insert: '' }], ...joined.steps] } : null
 }
 
