@@ -182,6 +182,50 @@ describe('replacing', () => {
     expect(kivo.getMarkdown()).toBe('a  *— who? —*  b  **— me —** \n')
   })
 
+  test.each<[string, string, string, string, boolean?]>([
+    [
+      '--',
+      '—',
+      'a--b\n\n---\n\n<!-- a--b -->\n\na <!-- a--b -->',
+      'a—b\n\n---\n\n<!-- a—b -->\n\na <!-- a—b -->',
+    ],
+    ['---', '***', 'a\n\n---', 'a\n\n***'],
+    ['-', '–', 'a-b\n\n- - -', 'a–b\n\n- - -'],
+    [
+      '"(.*?)"',
+      '«$1»',
+      '"a" [b](b "b") <img src="c">\n\n<p id="d">"d"</p>',
+      '«a» [b](b "b") <img src="c">\n\n<p id="d">«d»</p>',
+      true,
+    ],
+    [
+      'Ann',
+      'Eve',
+      'Ann[^ann] ![Ann](ann.png "Ann")\n\n[^ann]: Ann',
+      'Eve[^ann] ![Eve](ann.png "Ann")\n\n[^ann]: Eve',
+    ],
+    ['Ann', 'Eve', '[Ann][ann] [ann]\n\n[ann]: ann.png "Ann"', '[Eve][Eve] [Eve]\n\n[Eve]: ann.png "Ann"'],
+    ['  ', ' ', 'a  b  \nc  d', 'a b  \nc d'],
+    [';', ',', 'a; &amp; b', 'a, &amp; b'],
+    [':', ' :', 'a: [b](http://b)', 'a : [b](http://b)'],
+    ['*', '_', '*a* **b**', '_a_ __b__'],
+    [
+      'old/',
+      'new/',
+      'old/ [a](old/a) <img src="old/a">\n\n[b]: old/b',
+      'new/ [a](new/a) <img src="new/a">\n\n[b]: new/b',
+    ],
+    ['.jpg', '.png', '![a.jpg](a.jpg)', '![a.png](a.png)'],
+  ])(
+    '%j by %j everywhere changes words and marks of %j, and no syntax out of sight',
+    async (value, replacement, markdown, after, isRegexp = false) => {
+      kivo = openEditor(markdown, { footnote: true })
+      await kivo.search(value, { isRegexp }).waiting
+      kivo.replace(replacement, { isSingle: false, isRegexp })
+      expect(sourceOf(kivo)).toBe(after)
+    },
+  )
+
   test.each([
     ['a closing mark', () => userEvent.keyboard(' (x'), 'z (x two z\n'],
     ['the marks of a command', () => kivo.format('strong'), 'z two z\n'],

@@ -11,6 +11,7 @@ import { inOrder } from '../selection/state'
 import type { TextPoint } from '../selection/types'
 import { DocumentMatches, type SearchMatch } from './documentMatches'
 import { ExpressionQuery } from './expressionQuery'
+import { matchesToReplace } from './matchesToReplace'
 import { comparePoints, endOf, isSameMatch, isSelected, startOf } from './positions'
 import { replaceMatches } from './replaceMatches'
 import { buildRegexValue } from './replacement'
@@ -164,7 +165,11 @@ export class Search {
     } else {
       const isLast = index === matches.length - 1
       this.change(() =>
-        replaceMatches(this.kivo, isSingle ? matches.slice(index, index + 1) : matches, textFor),
+        replaceMatches(
+          this.kivo,
+          isSingle ? matches.slice(index, index + 1) : matchesToReplace(matches, this.value),
+          textFor,
+        ),
       )
       // What was replaced is no match to select again.
       this.index = -1
