@@ -142,6 +142,7 @@ export function forLatex(document: DocumentTree): DocumentTree {
     ...(needed ? [PROGRAM + needed, SIGNS_BY_COMMAND] : []),
     ...fonts,
     ...packagesFor(formulas),
+    ...alphabetsFor(formulas),
     ...(findAll(document.blocks, 'CodeBlock').length > 0 ? [BROKEN_LINES] : []),
     ...(findAll(document.blocks, 'Image').some(({ c: [[, , sizes]] }) => sizes.length > 0)
       ? [FITTING_PICTURES]
@@ -172,6 +173,20 @@ const packagesFor = (formulas: readonly string[]): readonly string[] =>
   Object.entries(PACKAGES)
     .filter(([, commands]) => formulas.some((formula) => commands.test(formula)))
     .map(([name]) => `\\IfFileExists{${name}.sty}{\\usepackage{${name}}}{}`)
+
+/** Where formulas have a font of their own, as in the newer kinds, these would take Greek letters from that of the text, and lose them. */
+function alphabetsFor(formulas: readonly string[]): readonly string[] {
+  const alphabets = ['mathrm', 'mathbf', 'mathsf', 'mathit'].filter((name) =>
+    formulas.some((formula) => new RegExp(`\\\\${name}\\s*{[^{}]*\\\\[a-zA-Z]`).test(formula)),
+  )
+  const setUp = [
+    ...(alphabets.length > 0 ? [`\\unimathsetup{${alphabets.map((name) => `${name}=sym`)}}`] : []),
+    ...(formulas.some((formula) => /\\setminus\b/.test(formula))
+      ? ['\\AtBeginDocument{\\let\\setminus\\smallsetminus}']
+      : []),
+  ]
+  return setUp.length > 0 ? [`\\ifdefined\\unimathsetup\n${setUp.join('\n')}\n\\fi`] : []
+}
 
 const PROGRAM = '% !TeX program = '
 

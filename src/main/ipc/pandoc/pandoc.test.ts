@@ -643,6 +643,7 @@ describe('an export with pandoc', () => {
     ['नमस्ते', ['% !TeX program = xelatex', '{FreeSerif}', '{hindi}']],
     ['✓ $π$', ['% !TeX program = xelatex', '\\anysign{✓}']],
     ['−1.8 H₂O', ['% !TeX program = xelatex', '\\anysign{−}', '\\newunicodechar{₂}']],
+    ['$5\\ \\mathrm{k\\Omega}$', ['\\unimathsetup{mathrm=sym}']],
     ['你好', ['% !TeX program = xelatex', '\\setCJKmainfont[AutoFakeBold,AutoFakeSlant]{SimSun}']],
   ])('to latex names fonts that hold %j', async (source, settings) => {
     await exportAs('latex', 'n.tex', { source })
