@@ -45,7 +45,9 @@ export function findInDocument(editor: RenderedEditor): () => void {
     editor.command('find-action', (direction) => show(engine.find(direction))),
     editor.command('search-focus-editor', () => editor.focus()),
     editor.command('search-visibility', (isVisible) => {
-      const hadFocus = findBar()?.contains(document.activeElement)
+      const { activeElement, body } = document
+      // A button that has nothing left to do loses the focus to the page.
+      const hadFocus = activeElement === body || findBar()?.contains(activeElement)
       engine.setSearchVisible(isVisible)
       if (!isVisible && hadFocus) editor.focus()
     }),

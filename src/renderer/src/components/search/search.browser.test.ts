@@ -76,6 +76,16 @@ test('replaces one and all, and keeps the focus', async () => {
   expect(part('[aria-label="Replace All"]')?.disabled).toBe(true)
 })
 
+test('Escape leads back to the text from a button that has nothing left to do', async () => {
+  await ask('replace')
+  await type('apple{Tab}fig')
+  await counts('1 / 3')
+  await type('{Tab}{Enter}')
+  await counts('0 / 0')
+  await type('{Escape}!')
+  expect(area.text()).toContain('!')
+})
+
 test('undo takes back a replacement, and what is typed in the field after that', async () => {
   const { LISTEN_FOR_EDIT, EDITOR_EDIT_ACTION } = useListenForMainStore()
   onTestFinished(LISTEN_FOR_EDIT())
