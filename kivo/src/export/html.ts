@@ -49,7 +49,7 @@ function toHtml(
   }
   return blocksToHtml(tokens, {
     inline: (text: string, profile: BlockProfile = 'inline', endsElement?: (name: string) => boolean) =>
-      inlineHtml(parseInline(text, { profile, labels, options: syntax, linksAfterBreaks: true }), {
+      inlineHtml(parseInline(text, { profile, labels, options: syntax }), {
         ...settings,
         endsElement,
       }),

@@ -37,15 +37,13 @@ export interface BareLinkCandidate {
   readonly start: number
   /** Of an e-mail address, where its "@" stands. */
   readonly at?: number
-  /** It counts although no other boundary stands before it. */
-  readonly isAfterBreak?: boolean
 }
 
 type BareLink = Pick<BareAutoLinkToken, 'linkType' | 'www' | 'url' | 'email'> & {
   readonly end: number
 }
 
-export function findBareLinks(text: string, linksAfterBreaks: boolean): BareLinkCandidate[] {
+export function findBareLinks(text: string): BareLinkCandidate[] {
   const candidates = Array.from(text.matchAll(BARE_LINK_SIGNS), ({ 0: sign, index }) => {
     if (sign !== '@') return { start: index }
     let start = index
@@ -53,9 +51,7 @@ export function findBareLinks(text: string, linksAfterBreaks: boolean): BareLink
     while (text[start] === '*' || text[start] === '~') start++
     return { start, at: index }
   })
-  candidates.sort((a, b) => a.start - b.start)
-  if (!linksAfterBreaks) return candidates
-  return candidates.map((link) => ({ ...link, isAfterBreak: /[\n\t]/.test(text[link.start - 1] ?? '') }))
+  return candidates.sort((a, b) => a.start - b.start)
 }
 
 /** Reads the address that begins at `start` in a text that ends at `end`. */
@@ -75,7 +71,7 @@ export function readBareLink(text: string, start: number, end: number, at?: numb
 }
 
 /** Whether a bare address may follow this character. */
-export const isLinkBoundary = (character: string | undefined): boolean => /^[* _~(]$/.test(character ?? '')
+export const isLinkBoundary = (character: string | undefined): boolean => /^[\s*_~(]$/.test(character ?? '')
 
 /** An address without the punctuation that belongs to the sentence around it. */
 function trimAutoLinkExtent(raw: string): string {

@@ -86,6 +86,7 @@ describe('beyond CommonMark', () => {
     [':smile: a:smile: _:tada: b_', '[emoji smile] a:smile: [em [emoji tada] b]'],
     // Bare addresses
     ['(www.a.bc/d(e)).', '([auto_link_extension www.a.bc/d(e)]).'],
+    ['a\nhttps://b.cd', 'a[soft_line_break \n][auto_link_extension https://b.cd]'],
     ['_a https://b.cd/e_f_g_', '[em a [auto_link_extension https://b.cd/e_f_g]]'],
     ['_foo@bar.com_ xwww.a.bc', '[em [auto_link_extension foo@bar.com]] xwww.a.bc'],
     ['==see https://a.bc/d==', '[mark see [auto_link_extension https://a.bc/d]]', EVERYTHING],

@@ -36,8 +36,6 @@ interface ParseInlineSettings {
   /** The document's reference definitions: brackets are a reference only when their label is among them. */
   readonly labels?: InlineLabels
   readonly options?: Partial<KivoOptions>
-  /** A bare address is a link behind a line break or a tab too, as other readers of Markdown have it. */
-  readonly linksAfterBreaks?: boolean
 }
 
 const NO_LABELS: InlineLabels = new Map()
@@ -45,12 +43,7 @@ const NO_LABELS: InlineLabels = new Map()
 /** The inline Markdown of a block's text as a tree of tokens. Every text has one. */
 export function parseInline(
   src: string,
-  {
-    profile = 'paragraph',
-    labels = NO_LABELS,
-    options = {},
-    linksAfterBreaks = false,
-  }: ParseInlineSettings = {},
+  { profile = 'paragraph', labels = NO_LABELS, options = {} }: ParseInlineSettings = {},
 ): InlineToken[] {
   const features = resolveInlineFeatures(options)
   const prefix = WITH_PREFIX.has(profile) ? readPrefix(src, features) : null
@@ -62,10 +55,7 @@ export function parseInline(
   const { tokens, runs } = scanner
   if (prefix) tokens.unshift(prefix)
   if (tail) tokens.push(tail)
-  return buildTree(
-    { text: src, start: 0, end: src.length, tokens, runs },
-    findBareLinks(src, linksAfterBreaks),
-  )
+  return buildTree({ text: src, start: 0, end: src.length, tokens, runs }, findBareLinks(src))
 }
 
 function resolveInlineFeatures(options: Partial<InlineFeatures>): InlineFeatures {

@@ -137,11 +137,11 @@ class TreeBuilder {
     this.enter({ list: token.children, start: innerStart, end: innerEnd, next: end, allowsLinks })
   }
 
-  addBareLink({ start: earliest, at, isAfterBreak }: BareLinkCandidate): void {
+  addBareLink({ start: earliest, at }: BareLinkCandidate): void {
     const { level, position, text } = this
     // An e-mail address may have its first characters taken away by emphasis.
     const start = at === undefined ? earliest : Math.max(earliest, position)
-    const isPossible = start === level.start || isAfterBreak || isLinkBoundary(text[start - 1])
+    const isPossible = start === level.start || isLinkBoundary(text[start - 1])
     if (!level.allowsLinks || start < position || !isPossible) return
     const link = readBareLink(text, start, level.end, at)
     if (!link) return
@@ -209,13 +209,13 @@ function runsOutsideLinks(
   const links: { start: number; end: number }[] = []
   let position = textStart
   let nextToken = 0
-  for (const { start: earliest, at, isAfterBreak } of candidates) {
+  for (const { start: earliest, at } of candidates) {
     // The destination of a link is no bare address, which would go on behind that link.
     for (; (tokens[nextToken]?.range.start ?? Infinity) <= earliest; nextToken++)
       position = Math.max(position, tokens[nextToken]?.range.end ?? 0)
     let start = Math.max(earliest, position)
     while (text[start] === '_') start++
-    const isPossible = start === textStart || isAfterBreak || isLinkBoundary(text[start - 1])
+    const isPossible = start === textStart || isLinkBoundary(text[start - 1])
     const link = start >= earliest && isPossible ? readBareLink(text, start, end, at) : null
     if (!link) continue
     links.push({ start, end: link.end })
