@@ -242,6 +242,7 @@ export interface ResolvedTextSelection {
 
 /** Cells selected as such; nothing happens when there are none. */
 export interface SelectedCells {
+  isSelected(cell: TableSelectionContext['anchorCell']): boolean
   getStateForCopy(): TableState | null
   /** True when there was anything in the cells. */
   emptySelectedCells(): boolean

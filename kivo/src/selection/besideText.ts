@@ -9,7 +9,8 @@ import { caretRects, showAtLineEnd } from './cursorCoords'
 import { placeAtPoint } from './dom'
 import { caretBesideMarks } from './hiddenMarks'
 import { isBehindPreview } from './passSources'
-import { contentPath } from './state'
+import { comparePaths, contentPath, inOrder } from './state'
+import { isTableCell } from './tableBlocks'
 
 const TEXT = 'span.pk-content'
 /** Words of the engine's own, which do nothing. */
@@ -52,6 +53,11 @@ export function leadClicksIntoText(kivo: Engine): void {
     const element = target.closest(TITLES)?.parentElement ?? target
     const place = isOutside && isBeside ? placeInText(nearestText(element, x, y), x, y) : null
     if (!place) return
+    // The menu of the right button is meant for what it is opened on.
+    if (event.button === 2 && isSelected(kivo, place)) {
+      event.preventDefault()
+      return
+    }
     const { block, offset } = place
     if (detail > 1) {
       event.preventDefault()
@@ -64,6 +70,17 @@ export function leadClicksIntoText(kivo: Engine): void {
   })
   for (const name of ['mousemove', 'contextmenu', 'mouseup'] as const)
     eventCenter.attachDOMEvent(document, name, settle, true)
+}
+
+function isSelected({ editor: { selection } }: Engine, place: SelectionEndpoint): boolean {
+  const cell = place.block.closestBlock('table.cell')
+  if (selection.tableContext) return isTableCell(cell) && selection.table.isSelected(cell)
+  const ends = selection.getTextSelection()
+  if (!ends || ends.isCollapsed) return false
+  const [start, end] = inOrder(ends)
+  const compare = (other: SelectionEndpoint) =>
+    comparePaths(place.path, other.path) || place.offset - other.offset
+  return compare(start) >= 0 && compare(end) <= 0
 }
 
 /** Where a line wraps, its end and the start of the next one are one place. */

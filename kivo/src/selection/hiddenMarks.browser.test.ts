@@ -93,6 +93,16 @@ test('a command is meant for the block that was clicked with the right button', 
   expect(page.shown).toBe('first\n\nsecond\n\n|new')
 })
 
+test('the right button between two selected blocks leaves them selected', async () => {
+  await open('|first\n\nsecond|\n\nnext')
+  page.kivo.domNode.addEventListener('contextmenu', (event) => event.preventDefault())
+  const [[x, top], [, bottom]] = [pointAt(page.kivo, 'first', 2), pointAt(page.kivo, 'second', 2)]
+  await mouse('mousePressed', x, (top + bottom) / 2, { buttons: 2 })
+  await mouse('mouseReleased', x, (top + bottom) / 2, { buttons: 2 })
+  await page.press('"x"')
+  expect(page.shown).toBe('x|\n\nnext')
+})
+
 test('a click of an unsteady hand selects no marks', async () => {
   await open('This is **bold** text\n\nnext|')
   const [x, y] = pointAt(page.kivo, 'bold', 4)

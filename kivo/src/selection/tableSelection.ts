@@ -161,7 +161,7 @@ export class TableRectSelection {
     this.drag = cell?.table ? { table: cell.table, cell, hasLeft: false } : null
   }
 
-  private isSelected(cell: TableBodyCell): boolean {
+  isSelected(cell: TableBodyCell): boolean {
     const { table, range } = this.current ?? {}
     return (
       table === cell.table &&
