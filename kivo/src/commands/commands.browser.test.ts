@@ -42,6 +42,7 @@ describe('a paragraph command', () => {
     ['ol-order', '> - a|b\n> - c', '> 1. a|b\n> 2. c'],
     ['ol-order', '- a|a\n- b|b', '1. a|a\n2. b|b'],
     ['ul-task', '3. a|\n\n4. b', '- [ ] a|\n\n- [ ] b'],
+    ['ul-bullet', '12. Mai|', '- 12\\. Mai|'],
     ['ol-order', '- [x] a|\n- [ ] b', '1. a|\n2. b'],
     ['ul-task', 'a|\n\n# b\n\nc|', '- [ ] |a\n- [ ] \n  # b\n- [ ] c|'],
     ['ol-order', '> a|\n>\n> b|', '> 1. |a\n> 2. b|'],
@@ -61,6 +62,7 @@ describe('a paragraph command', () => {
     ['loose-list-item', '- a|\n- b', '- a|\n\n- b'],
     ['loose-list-item', '> - a\n>\n>   - b|\n>\n> - c', '> - a\n>   - b|\n> - c'],
     ['reset-to-paragraph', '- [x] a\n- [ ] b|b\n  - c', 'a\n\nb|b\n\n- c'],
+    ['reset-to-paragraph', '12. Mai|', '12\\. Mai|'],
     ['reset-to-paragraph', '[^1]: a|\n\n    b', 'a|\n\nb'],
   ])('%s in %j', (type, before, expected) => {
     expect(runCommand(before, (kivo) => kivo.updateParagraph(type), { footnote: true })).toBe(expected)

@@ -3,6 +3,7 @@ import { blocksOf, replaceNeighbours } from '../block/base/blockMoves'
 import { createBlock } from '../block/base/blockTypes'
 import { isListBlock, type ListBlock } from '../block/base/listBlock'
 import { alertAsQuote } from '../block/gfm/githubAlertConversion'
+import { ownNumberOf } from '../block/keys/broughtText'
 import { type ListName, type ListOptions, newList } from '../block/transforms/newList'
 import { ChangeSource } from '../config/constants'
 import type { KivoOptions } from '../config/options'
@@ -14,13 +15,21 @@ import { ExportMarkdown } from '../state/exportMarkdown'
  * can be put back.
  */
 export function unwrap(holder: Block): void {
+  if (isListBlock(holder)) keepOwnNumber(holder)
   const body = isListBlock(holder) ? blocksOf(holder).flatMap(blocksOf) : blocksOf(holder)
   if (holder.parent && body.length > 0) replaceNeighbours([holder], takeOut(body))
+}
+
+/** The number of a list of one item may be a word, as in a date. */
+function keepOwnNumber(list: ListBlock): void {
+  const number = ownNumberOf(list)
+  if (number) list.firstContentInDescendant()?.edit({ start: 0, end: 0, insert: number })
 }
 
 /** Makes a list of another kind, with the same blocks in its items. */
 export function convertList(list: ListBlock, name: ListName, options: ListOptions = list.kivo.options): void {
   const { kivo, meta } = list
+  if (name !== 'order-list') keepOwnNumber(list)
   const bodies = blocksOf(list).map(blocksOf)
   const emptyItems = bodies.map(() => [])
   const made = createBlock(kivo, newList(name, emptyItems, options, meta.loose))

@@ -23,12 +23,13 @@ export function keepingSelection(kivo: Engine, command: () => void): void {
 type Place = Pick<SelectionEndpoint, 'block' | 'offset'>
 
 function remember({ block, offset }: SelectionEndpoint): { find(successor: Content | null): Place | null } {
+  const { text } = block
   const body = bodyOf(block)
   const inBody = Math.min(Math.max(0, offset - body.start), body.end - body.start)
-  const title = block.text.slice(body.start, body.end)
+  const title = text.slice(body.start, body.end)
   return {
     find: (successor) => {
-      if (block.outMostBlock) return { block, offset: Math.min(offset, block.text.length) }
+      if (block.outMostBlock) return { block, offset: placeAfter([textChange(text, block.text)], offset) }
       if (!successor) return null
       const { start, end } = bodyOf(successor)
       const change = textChange(title, successor.text.slice(start, end))
