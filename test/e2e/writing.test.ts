@@ -1,9 +1,9 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { choose } from './shellControls'
+import { choose, saveDialogField } from './shellControls'
 import { Application, isStored, markedTitle } from './startApplication'
 
 let folder: string
@@ -90,6 +90,43 @@ test('closing an unsaved document asks', async () => {
     await eventually(() => markedTitle(page)).toContain(title)
     await eventually(written).toBe(text)
   }
+})
+
+test('the window shows the note that a question is about, and then the one from before', async () => {
+  const page = await open()
+  await page.keyboard.type('one')
+  for (const text of ['two', 'three']) {
+    await page.keyboard.press('Control+t')
+    await page.keyboard.type(text)
+  }
+  await page.keyboard.press('Control+Shift+b')
+  await page.locator('.tabs-container > li', { hasText: 'Untitled-2' }).click()
+  await page.locator('.tabs-container > li', { hasText: 'Untitled-1' }).getByRole('button').click()
+  await asks(page)
+  await isTitled(page, '● Untitled-1')
+  await shows(page, 'one')
+  await choose(page, 'button', 'Cancel')
+  await isTitled(page, '● Untitled-2')
+  await page.keyboard.type('!')
+
+  await page.keyboard.press('Control+Shift+w')
+  await choose(page, 'button', 'Save')
+  for (const [title, text] of [
+    ['● Untitled-1', 'one'],
+    ['● Untitled-2', 'two!'],
+  ] as const) {
+    await isTitled(page, title)
+    await shows(page, text)
+    await saveDialogField(page)
+    await page.keyboard.type(join(folder, `${text}.md`))
+    await page.keyboard.press('Enter')
+    await eventually(() => existsSync(join(folder, `${text}.md`))).toBe(true)
+  }
+  await isTitled(page, '● Untitled-3')
+  await saveDialogField(page)
+  await page.keyboard.press('Escape')
+  await isTitled(page, 'two!.md')
+  expect(readFileSync(join(folder, 'one.md'), 'utf8')).toBe('one\n')
 })
 
 test('while it is asked whether to save a document, Auto Save waits', async () => {

@@ -49,6 +49,8 @@ export interface Pushes {
   'lv::state::document-saved'(result: SavedDocument): void
   'lv::state::document-relocated'(document: DocumentSnapshot, metadataRevision: number): void
   'lv::state::documents-ended'(documentIds: readonly string[]): void
+  /** Shows the document that the user is asked about; with null, after the question, the one from before. */
+  'lv::state::show-asked'(documentId: string | null): void
   /** Why the document has to wait for its disk, for the user; null when that is back. */
   'lv::state::disk-silent'(documentId: string, reason: string | null): void
   'lv::update-file'(record: FileRecord): void

@@ -136,18 +136,21 @@ export class SessionClosing {
     window.editor.bringToFront()
     window.asked = Promise.allSettled([this.#closingTabs.get(window), this.#coordinator.running])
     window.isAsking = true
-    const { button } = await this.host.services.desktop.dialogs.showMessage(window.dialogParent, {
-      type: 'warning',
-      message: t('dialog.saveChanges'),
-      detail: [...names, '', t('dialog.changesWillBeLost')].join('\n'),
-      buttons: [
-        t(isLocked ? 'readingMode.closeSave' : 'dialog.save'),
-        t('dialog.dontSave'),
-        t('dialog.cancel'),
-      ],
-      defaultButton: 0,
-      cancelButton: 2,
-    })
+    const ask = () =>
+      this.host.services.desktop.dialogs.showMessage(window.dialogParent, {
+        type: 'warning',
+        message: t('dialog.saveChanges'),
+        detail: [...names, '', t('dialog.changesWillBeLost')].join('\n'),
+        buttons: [
+          t(isLocked ? 'readingMode.closeSave' : 'dialog.save'),
+          t('dialog.dontSave'),
+          t('dialog.cancel'),
+        ],
+        defaultButton: 0,
+        cancelButton: 2,
+      })
+    const [first, second] = unsaved
+    const { button } = await (first && !second ? window.askAbout(first.id, ask) : ask())
     window.isAsking = false
     return (['save', 'discard'] as const)[button] ?? 'cancel'
   }

@@ -130,11 +130,11 @@ export class DocumentFileWriter {
     }
   }
 
-  #choosePath(window: ManagedWindow, { title, resource }: DocumentSnapshot): Promise<string | null> {
+  #choosePath(window: ManagedWindow, { id, title, resource }: DocumentSnapshot): Promise<string | null> {
     const { desktop } = this.host.services
     const defaultPath =
       resource.kind === 'file' ? resource.location.path : join(desktop.folder('documents'), `${title}.md`)
-    return desktop.dialogs.showSave(window.dialogParent, { defaultPath })
+    return window.askAbout(id, () => desktop.dialogs.showSave(window.dialogParent, { defaultPath }))
   }
 }
 

@@ -66,6 +66,13 @@ export class ManagedWindow {
     return this.hasPage ? this.nativeWindow : null
   }
 
+  /** Shows the document while the user is asked about it: "Untitled-1" does not say which text that is. */
+  askAbout<T>(documentId: string, ask: () => Promise<T>): Promise<T> {
+    const show = (id: string | null) => this.hasPage && this.push('lv::state::show-asked', id)
+    show(documentId)
+    return ask().finally(() => show(null))
+  }
+
   push(...message: Push): void {
     pushTo(this.nativeWindow.page, ...message)
   }

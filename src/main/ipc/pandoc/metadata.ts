@@ -1,7 +1,7 @@
 import type { Element } from '#common/pandocTree'
 import { log } from '../../utils/logger'
 import { toTree } from '.'
-import { type DocumentTree, type Metadata, plainText } from './tree'
+import { type DocumentTree, type Metadata, mapLists, plainText } from './tree'
 
 /** What only describes a document. Other names choose files that pandoc reads, or are code for the output. */
 const DESCRIPTIONS = ['title', 'subtitle', 'author', 'date', 'lang', 'abstract', 'keywords']
@@ -10,7 +10,9 @@ const LANGUAGE = /^[a-z]{2,8}(?:-[a-z\d]{1,8})*$/i
 const TIME_LIMIT = 10_000
 const LONGEST_TREE = 1024 ** 2
 
-const READER = 'markdown_strict-raw_html+yaml_metadata_block'
+const READER = 'markdown_strict-raw_html+yaml_metadata_block+tex_math_dollars'
+/** What a description may have beside plain words. */
+const MARKED = ['Emph', 'Strong', 'Math']
 
 /**
  * An empty document of the installed pandoc, with what its front matter says of it and, where that is silent, with
@@ -51,10 +53,15 @@ function asText(value: Metadata[string] | undefined): Metadata[string] | undefin
     case 'MetaMap':
       return asText(value.c.name)
     case 'MetaBlocks':
-      return { t: 'MetaBlocks', c: value.c.map((block) => ({ t: 'Para', c: wordsOf(block) })) }
+      return { t: 'MetaBlocks', c: value.c.map((block) => ({ t: 'Para', c: textOf(block) })) }
     default:
-      return value && { t: 'MetaInlines', c: wordsOf(value) }
+      return value && { t: 'MetaInlines', c: textOf(value) }
   }
+}
+
+function textOf(node: Metadata[string] | Element): readonly Element[] {
+  if (node.t !== 'MetaInlines' && node.t !== 'Para') return wordsOf(node)
+  return mapLists(node.c, (list) => list.flatMap((item) => (MARKED.includes(item.t) ? item : wordsOf(item))))
 }
 
 const wordsOf = (value: unknown): Element[] =>

@@ -566,11 +566,13 @@ describe('an export with pandoc', () => {
   test('is described by its front matter, which gives no orders', async () => {
     const frontMatter = [
       'title: A & \\\\input{x}\nauthor: [Ann, {name: Bob}]\nlang: de',
+      'abstract: "*a [`b`](evil)* $n=3$ $\\\\input{x}$ ![c](evil)"',
       'documentclass: ./evil\nfontfamily: evil\nheader-includes: \\\\input{evil}',
     ]
     await exportAs('latex', 'n.tex', { frontMatter: frontMatter.join('\n') })
     const tex = readFileSync(join(folder, 'n.tex'), 'utf8')
     expect(tex).toContain('\\title{A \\& \\textbackslash input\\{x\\}}\n\\author{Ann \\and Bob}')
+    expect(tex).toContain('\n\\emph{a b} \\(n=3\\) \\texttt{\\textbackslash{}input\\{x\\}} c\n')
     expect(tex).toContain('ngerman')
     expect(tex).not.toContain('evil')
   })

@@ -21,6 +21,8 @@ export class SessionDocuments {
   readonly #project = useProjectStore()
   /** The document that would have been shown, had it not opened while a name was typed in the side bar. */
   #deferredId: string | null = null
+  /** The document that gave way to the one that the user is asked about. */
+  #coveredId: string | null = null
   /** The latest revision received for each document; an older one is ignored. */
   readonly #revisions = new Map<string, number>()
   /** What the window says of documents that could not be saved, by their ids. */
@@ -102,6 +104,13 @@ export class SessionDocuments {
       this.#editor.DISCARD_OPEN_INTENT(tab.pathname)
       if (!document.activeElement?.closest('.editor-component')) emitter.emit('SIDEBAR::focus-tree')
     })
+  }
+
+  showAsked(documentId: string | null): void {
+    const shownId = this.#editor.currentFile?.id ?? null
+    const tab = this.#editor.findTab(documentId ?? this.#coveredId ?? '')
+    this.#coveredId = documentId && documentId !== shownId ? shownId : null
+    if (tab) this.#editor.UPDATE_CURRENT_FILE(tab)
   }
 
   end(documentIds: readonly string[]): void {

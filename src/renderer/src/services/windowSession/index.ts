@@ -68,6 +68,7 @@ class WindowSession {
         (payload) => void ready.then(() => this.#documents.open(payload)),
       ),
       subscribe('lv::state::documents-ended', (ids) => void ready.then(() => this.#documents.end(ids))),
+      subscribe('lv::state::show-asked', (id) => this.#documents.showAsked(id)),
       subscribe('lv::state::document-saved', (result) => this.#documents.saved(result)),
       subscribe('lv::state::document-relocated', (document, revision) => {
         this.#documents.update(document, revision)
