@@ -10,7 +10,7 @@ import { type Position, type Records, recordAt, replaceAt, withChildren } from '
 export const isItem = (record: BlockState | undefined): record is AnyListItemState =>
   record?.name === 'list-item' || record?.name === 'task-list-item'
 
-export const beginsWithList = (record: BlockState): boolean =>
+export const beginsWithList = (record: BlockState): record is AnyListItemState =>
   isItem(record) && record.children[0] !== undefined && isAnyListState(record.children[0])
 
 /** Whether two lists read as one when they stand side by side. */

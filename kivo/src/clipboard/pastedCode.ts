@@ -90,7 +90,7 @@ function clearMargins({ rows }: HTMLTableElement): void {
 
 /** Some browsers copy no styles. Then the names of its cells, and of what holds their lines, tell that a table shows a file. */
 function keepBlanks({ rows }: HTMLTableElement): void {
-  const named = '[class*="code"]'
+  const named = '[class*="code"], .line-content'
   const cells = [...rows].flatMap((row) => [...row.cells]).filter((cell) => cell.hasChildNodes())
   if (!cells.every((cell) => cell.matches(named))) return
   for (const cell of cells) {

@@ -13,6 +13,11 @@ test.each([
     'One.',
   ],
   [
+    '<p>One <img alt="so" src="http://a.b/c.png"></p><details><summary>Two</summary><p>folded</p></details><details open=""><summary>Three</summary><ul><li>fo<ul><li>five</li></ul></li></ul></details><h2>Six</h2>',
+    'One so\n\nTwo\nThree\nfo',
+    'One ![so](http://a.b/c.png)\n\nTwo\n\nfolded\n\nThree\n\n- fo',
+  ],
+  [
     '<span>ripe </span><img alt="😀" src="http://a.b/c.svg"><span> come</span>',
     'ripe 😀 come',
     'ripe 😀 come',
@@ -281,6 +286,12 @@ d</code></div></pre>`,
 </td></tr><tr><td class="blob-code">d</td></tr></table>`,
       'a {\n\n  b\n\nor\n\nc\nd',
       '```\na {\n\n  b\n```\n\nor\n\n```\nc\nd\n```',
+    ],
+    [
+      'the source of a page',
+      '<table><tr><td class="line-content"><span class="html-tag">&lt;p&gt;</span></td></tr><tr><td class="line-content">  a</td></tr></table>',
+      '<p>\n  a\n',
+      '```\n<p>\n  a\n```',
     ],
     [
       'lines that only a style makes',

@@ -42,7 +42,7 @@ export function normalizePastedHtml(html: string, text: string): HTMLElement {
   if (!(body instanceof HTMLElement)) return parseHtml('').body
 
   for (const image of body.querySelectorAll('img')) if (SMILEY.test(image.alt)) image.replaceWith(image.alt)
-  if (text) followText(body, text, html.includes('Apple-interchange-newline'))
+  if (text) followText(body, text)
   restoreCode(body, text)
   restoreGaps(body)
   restoreLineBreaks(body, text)

@@ -1,7 +1,7 @@
 import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
 import { isBlankParagraph } from '../state/blockBoundaries'
 import { childrenOf, isAnyListState } from '../state/blockState'
-import { beginsWithList, isItem, withoutEmptyMark } from './listItems'
+import { beginsWithList, withoutEmptyMark } from './listItems'
 import {
   isSamePosition,
   type Place,
@@ -74,15 +74,17 @@ function sliceContainer(record: Records[number], start: Place | null, end: Place
   if (after.length === before.length && after.every((child, index) => child === before[index]))
     return [record]
   if (after.length === 0) return []
+  if (!isAnyListState(record)) return [withChildren(record, after)]
   const [first, ...others] = after
-  // Items of another kind than those around them come without the mark above them, of which nothing is selected.
-  if (isAnyListState(record) && start && first && !before.includes(first) && beginsWithList(first))
-    return [...childrenOf(first), ...(others.length > 0 ? [withChildren(record, others)] : [])]
-  const left = withChildren(record, isAnyListState(record) ? withEdgeItems(before, after, start, end) : after)
-  if (!isItem(left)) return [left]
-  const items = withoutEmptyMark(left)
+  const listOf = (items: Records) => withChildren(record, withEdgeItems(before, items, start, end))
+  if (!start || !first || before.includes(first) || !beginsWithList(first)) return [listOf(after)]
+  // Nothing is selected of the mark above an inner list: its items come without it, and join later ones of their kind.
+  const inner = first.children
+  if (inner.some((block) => isAnyListState(block) && block.name !== record.name))
+    return [...inner, ...(others.length > 0 ? [withChildren(record, others)] : [])]
   // When a selection begins at the end of an item's text, that line end is selected, too.
-  return start?.at.length === 1 && items[0] !== left ? [emptied(left), ...items] : items
+  const lineEnd = start.at.length === 2 ? [emptied(first)] : []
+  return [listOf([...lineEnd, ...withoutEmptyMark(first), ...others])]
 }
 
 /** An item of which only a line's start or end is selected stays, empty: it keeps what is pasted apart from its text. */
