@@ -24,7 +24,9 @@ export function useFindState() {
   const isReading = computed(() => store.currentFile?.readOnly ?? false)
   const found = computed(() => store.currentFile?.searchMatches ?? { index: -1, count: 0, isCutShort: false })
   const canNavigate = computed(() => !error.value && found.value.count > 0)
-  const searchSoon = debounce(search, TYPING_PAUSE)
+  const searchSoon = debounce(() => search(!isBeginning), TYPING_PAUSE)
+  /** An accent or a syllable has been begun in the field. Selecting a match in the document would end it. */
+  let isBeginning = false
   /** The document has not been searched for the query: a hidden bar does not search. */
   let isBehind = true
 
@@ -59,7 +61,7 @@ export function useFindState() {
       get: () => query.value,
       set(text) {
         query.value = text
-        searchSoon(true)
+        searchSoon()
       },
     }),
     replacement,
@@ -68,6 +70,9 @@ export function useFindState() {
     isReading,
     found,
     canNavigate,
+    setBeginning(value: boolean) {
+      isBeginning = value
+    },
     /** Runs the search that waits for a pause in the typing. */
     settle: searchSoon.flush,
 

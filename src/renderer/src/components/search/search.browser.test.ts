@@ -66,6 +66,17 @@ test.each([
   await expect.poll(() => controls.filter((control) => !isHit(control))).toEqual([])
 })
 
+test('no match is selected while an accent is typed, which that would end', async () => {
+  await ask('find')
+  const field = part('input') ?? expect.fail()
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Dead', bubbles: true }))
+  field.value = 'apple'
+  field.dispatchEvent(new Event('input'))
+  await expect.poll(() => part('.search-result')?.textContent).toContain('/ 3')
+  await type('{Escape}pear')
+  expect(area.text().match(/apple/g)).toHaveLength(3)
+})
+
 test('replaces one and all, and keeps the focus', async () => {
   await ask('replace')
   await type('apple{Tab}fig{Enter}')
