@@ -102,8 +102,12 @@ function modifiersOf(event: KeyboardEvent): { ctrl: boolean; alt: boolean } {
   return { ctrl: event.ctrlKey, alt: event.ctrlKey || event.metaKey || event.altKey }
 }
 
+/** A key without a Latin letter, as on a Greek keyboard, stands for that of its place. */
+const letterOf = ({ key, code }: KeyboardEvent): string => (key > '~' ? code.replace('Key', '') : key)
+
 function isBrowserCommand(event: KeyboardEvent): boolean {
-  const { key, shiftKey } = event
+  const { shiftKey } = event
+  const key = letterOf(event)
   const { ctrl, alt } = modifiersOf(event)
   // It opens the context menu.
   if (key === 'F10' && shiftKey) return false

@@ -74,7 +74,7 @@ test('no match is selected while an accent is typed, which that would end', asyn
   field.dispatchEvent(new Event('input'))
   await expect.poll(() => part('.search-result')?.textContent).toContain('/ 3')
   await type('{Escape}pear')
-  expect(area.text().match(/apple/g)).toHaveLength(3)
+  expect(area.text()?.split('apple')).toHaveLength(4)
 })
 
 test('replaces one and all, and keeps the focus', async () => {
