@@ -35,6 +35,11 @@ test.each([
   String.raw`\verb\,\\input{f}`,
   String.raw`\def\def\arraystretch{1}eq`,
   String.raw`\def\relax{a}\label{a}\def~{b}`,
+  // It would take in what stands behind it, such as a block of code.
+  String.raw`\boxed{`,
+  'a}',
+  String.raw`\begin{align*} a`,
+  'a {% }\n',
 ])('a program that compiles %s would not do what its window shows', (formula) => {
   for (const target of ['latex', 'org', 'rst', 'mediawiki', 'textile'] as const)
     expect(goesOut(formula, target), target).toBe(false)

@@ -2,6 +2,8 @@ import type { PandocTarget } from '#common/pandocFormats'
 import { FORMULA_COMMANDS, FORMULA_ENVIRONMENTS } from './formulaCommands'
 import { ROW_HEIGHT } from './formulaDefinitions'
 
+/** What opens and closes, by the name of its environment, and what only looks so. */
+const SIGNS = /\\(begin|end)\s*\{([^{}]*)\}|\\.|[{}]/gs
 /** Inside of LaTeX, "@" is a letter. */
 const COMMAND = /\\(?:(?:begin|end)\s*\{([^{}]*)\}|([a-z@]+)|[^a-z])/gi
 /**
@@ -40,6 +42,19 @@ const ENDS: Readonly<Record<PandocTarget, RegExp | null>> = {
 export const readsTex = (target: PandocTarget): boolean => ENDS[target] !== null
 
 /**
+ * Whether all that a formula opens ends in it. LaTeX would go on to read what stands behind it, and run the commands in a block of
+ * code.
+ */
+function isClosed(formula: string): boolean {
+  const open: string[] = []
+  for (const [sign, isEnd, name = '{'] of formula.matchAll(SIGNS)) {
+    if (sign === '{' || isEnd === 'begin') open.push(name)
+    else if ((sign === '}' || isEnd === 'end') && open.pop() !== name) return false
+  }
+  return open.length === 0
+}
+
+/**
  * Whether a formula reads and writes no files when it is compiled. That the window can draw it proves nothing: there its
  * names may mean something else.
  */
@@ -47,7 +62,8 @@ export function isHarmlessFormula(formula: string, target: PandocTarget): boolea
   const end = ENDS[target]
   if (!end) return true
   if (end.test(formula) || (target === 'org' && formula.search(ORG_CODE) >= 0)) return false
-  if (formula.includes('^^') || WRITTEN_SIGN.test(formula.replace(VANISHING, '$1'))) return false
+  if (!isClosed(formula) || formula.includes('^^') || WRITTEN_SIGN.test(formula.replace(VANISHING, '$1')))
+    return false
   for (const [, environment, name] of formula.replace(ROW_HEIGHT, ' ').matchAll(COMMAND)) {
     if (environment !== undefined && !FORMULA_ENVIRONMENTS.has(environment.replace(/\*$/, ''))) return false
     if (name !== undefined && !FORMULA_COMMANDS.has(name)) return false
