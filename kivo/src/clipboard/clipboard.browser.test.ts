@@ -481,7 +481,7 @@ test.each([
         const copied = (await clipboard())['text/plain'] ?? ''
         // A cell holds code as words, which have no language.
         const added = letters(
-          block.blockName === 'table.cell.content' ? copied.replace(/```js/g, '') : copied,
+          block.blockName === 'table.cell.content' ? copied.replace(/```.*/g, '') : copied,
         )
         await page.press('Control+v')
         expect(letters(), selected).toBeGreaterThanOrEqual(letters(before) + added)

@@ -27,6 +27,7 @@ import { addressForLink, addressInText, linkSelection, titleAddresses } from './
 import { pasteAbove, pasteBlocks } from './pasteBlocks'
 import { pasteCells } from './pasteCells'
 import { withEdges } from './pastedEdges'
+import { isFromWordProcessor } from './pastedHtml'
 import { bareLinksOf, type PasteData, pastedBlocks, pastedMarkdown } from './pastedMarkdown'
 import { withOwnNumbers } from './pastedNumbers'
 import {
@@ -255,7 +256,7 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
 function insertInCell(range: TextRange, markdown: string, blocks: Records, data: PasteData): void {
   const [first, ...others] = blocks
   if (first?.name === 'table' && others.length === 0) {
-    pasteCells(range.block, first, data.own !== 'blocks')
+    pasteCells(range.block, first, data.own !== 'blocks' && !isFromWordProcessor(data.html))
     return
   }
   const text = markdown.replace(/^\s*\n|(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/g, '')

@@ -35,6 +35,8 @@ test.each([
   ['a heading is one from its first letter on', '# ¦a #\n\nb¦', '# a #\n\nb'],
   ['a part of a heading is text', '# a¦b #\n\nc¦', 'b\n\nc'],
   ['code stays code', '```js\na¦b\n```\n\nc¦d', '```js\nb\n```\n\nc'],
+  ['nothing is taken of a table above which the selection ends', '¦a\n\n| ¦b | c |\n| --- | --- |', 'a'],
+  ['nor below which it begins', '| b | c¦ |\n| --- | --- |\n\na¦', 'a'],
   ['a table is not torn apart', 'a¦b\n\n| c¦ | d |\n| --- | --- |', 'b\n\n| c   | d   |\n| --- | --- |'],
 ])('%s', (_, markdown, copied) => {
   expect(slice(markdown, (records) => records)).toBe(copied)

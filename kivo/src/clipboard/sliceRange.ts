@@ -1,14 +1,16 @@
 import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
 import { isBlankParagraph } from '../state/blockBoundaries'
-import { childrenOf, isAnyListState } from '../state/blockState'
+import { type BlockState, childrenOf, isAnyListState } from '../state/blockState'
 import { beginsWithList, withoutEmptyMark } from './listItems'
 import {
+  edgeText,
   isSamePosition,
   type Place,
   paragraph,
   type Records,
   recordAt,
   type TextRecord,
+  textRecordAt,
   withChildren,
   withText,
 } from './recordTree'
@@ -64,9 +66,20 @@ function sliceList(records: Records, start: Place | null, end: Place | null): Re
   return records.slice(first, last + 1).flatMap((record, index) => {
     const from = start && index === 0 ? inside(start) : null
     const to = end && first + index === last ? inside(end) : null
-    if (record.name === 'table' || (!from && !to)) return record
+    if (record.name === 'table') return isBeside(record, from, to) ? [] : record
+    if (!from && !to) return record
     return 'text' in record ? sliceText(record, from, to) : sliceContainer(record, from, to)
   })
+}
+
+/** Whether a selection only reaches the first or the last place in a table. */
+function isBeside(table: BlockState, start: Place | null, end: Place | null): boolean {
+  const cells = childrenOf(table)
+  if (end) return !start && end.offset === 0 && isSamePosition(end.at, edgeText(cells, 'first') ?? [])
+  const last = edgeText(cells, 'last') ?? []
+  return (
+    start !== null && isSamePosition(start.at, last) && start.offset === textRecordAt(cells, last).text.length
+  )
 }
 
 function sliceContainer(record: Records[number], start: Place | null, end: Place | null): Records {

@@ -63,10 +63,11 @@ export function deleteForward(content: Format, event: KeyboardEvent): void {
   deleteCharacter(content, start, start + length, 'deleteContentForward')
 }
 
-/** The picture or the line break at a place: a part of its source would be text. */
+/** The picture or the line break at a place: a part of its source would be text. A break that two blanks mark is its line feed. */
 function wholeToken(content: Format, isThere: (range: SourceRange) => boolean): InlineToken | undefined {
   for (const { token } of tokenEvents(content.parse())) {
-    const isWhole = isBreakTag(token) || isImageToken(token) || token.type === 'reference_image'
+    const isBreak = isBreakTag(token) || (token.type === 'hard_line_break' && token.marker === '\\')
+    const isWhole = isBreak || isImageToken(token) || token.type === 'reference_image'
     if (isWhole && isThere(token.range)) return token
   }
   return undefined

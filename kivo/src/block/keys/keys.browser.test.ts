@@ -216,6 +216,7 @@ keyRules('Control+Backspace Control+z', [['format', 'one **two** |three', 'one *
 
 keyRules('Backspace ArrowUp', [['date', 'a\n\n12. |Mai', '|a\n\n12\\. Mai']])
 keyRules('Backspace Backspace', [['date', 'a\n\n12. |Mai', 'a|12. Mai']])
+keyRules('Delete', [['line without a text that ends with a backslash', 'a\\\n|\\\nb', 'a\\\n|b']])
 keyRules('Delete', [['date below a text', 'a |\n\n12. Mai', 'a |12. Mai']])
 
 keyRules('Delete "x"', [

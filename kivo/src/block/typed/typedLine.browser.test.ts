@@ -60,8 +60,9 @@ test.each([
     '"1. Mai: Ann" Enter "12. Mai: Ben"',
     '1. Mai: Ann\n\n12\\. Mai: Ben|',
   ],
+  ['also below two days in a row', '"3. mai" Enter "4. mai" Enter "7. mai"', '3. mai\n4. mai\n\n7\\. mai|'],
   [
-    'it is the text of the next item where there are others',
+    'it is the text of the next item where Enter has written the numbers',
     '"1. Plan" Enter "Feste" Enter "12. Mai: Ben" Enter "Ann"',
     '1. Plan\n2. Feste\n3. 12\\. Mai: Ben\n4. Ann|',
   ],
@@ -176,7 +177,7 @@ test.each([
 
 test.each([
   ['"2. a" Enter "3. d" ArrowUp End Enter "   - b" Enter "* c"', '2. a\n   - b\n* c|\n3. d'],
-  ['"2. a" Enter "3. d" ArrowUp End Enter "12. c"', '2. a\n3. 12\\. c|\n4. d'],
+  ['"2. a" Enter "3. d" ArrowUp End Enter "12. c"', '2. a\n\n12\\. c|\n\n3. d'],
 ])('the items below a line that ends their list keep their numbers: %s', async (keys, after) => {
   expect(await press(keys, '|', { preferLooseListItem: false })).toBe(after)
 })

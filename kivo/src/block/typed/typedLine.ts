@@ -19,8 +19,10 @@ import { TASK_MARKER, type TypedBlock, typedBlock } from './typedBlock'
 import {
   areMarkedAlike,
   type Holders,
+  hasTypedMark,
   holdersOf,
   isPlacedByHand,
+  markOf,
   openBlockOf,
   rememberMargins,
   rememberMark,
@@ -136,9 +138,10 @@ function nextStep(
   const item = step?.kind === 'item' && step.level ? holders.blocks[step.level.depth] : undefined
   if (!item || canFollow(item, opened.state)) return step
   // Any other number is meant: it is the text of the item that Enter has begun.
-  const begun = item.next === content.block.parent ? item.next : null
-  if (begun && (item.prev || begun.next)) return { level: null, used: blanks.length, kind: 'number' }
-  // Below a single item, which may be a date as well, it ends the list, and an item that begins with it.
+  const isBegun = item.next === content.block.parent
+  const isNumbered = item.prev ? markOf(item) !== undefined : hasTypedMark(item)
+  if (isBegun && !isNumbered) return { level: null, used: blanks.length, kind: 'number' }
+  // Whoever types the numbers may write dates. It ends the list, and an item that begins with it.
   const depth = holders.blocks.indexOf(item)
   const isNext = isListItem(holders.blocks[depth - 1] ?? null) && item.parent?.isFirstChild() === true
   return { level: { depth: isNext ? depth - 1 : depth, isNext }, used: blanks.length, kind: 'number' }

@@ -1,4 +1,4 @@
-import type { Element } from '#common/pandocTree'
+import { type Element, NO_ATTRIBUTES } from '#common/pandocTree'
 import { DISPLAY_TAG, withInnerDisplays } from './formulas'
 import { type DocumentTree, findAll, mapLists, plainText } from './tree'
 
@@ -197,7 +197,15 @@ export function withProgram(text: string): string {
   return line + text.replace(line, '')
 }
 
+/** In a heading, a cell or bold text, LaTeX would run the commands in the code of a note. */
+function asWords(element: Element): Element {
+  if (element.t !== 'CodeBlock') return element
+  const lines = element.c[1].split('\n').map((line): Element => ({ t: 'Code', c: [NO_ATTRIBUTES, line] }))
+  return { t: 'Para', c: lines.flatMap((line, index) => (index > 0 ? [{ t: 'LineBreak' }, line] : [line])) }
+}
+
 function compiling(element: Element): Element {
+  if (element.t === 'Note') return { t: 'Note', c: mapLists(element.c, (list) => list.map(asWords)) }
   if (element.t !== 'Math') return element
   const [kind, tex] = element.c
   const tags = Array.from(tex.matchAll(DISPLAY_TAG), ([tag]) => tag)

@@ -653,6 +653,13 @@ describe('an export with pandoc', () => {
     for (const setting of settings) expect(tex).toContain(setting)
   })
 
+  test('to latex has no code in a note that a heading or bold text would run', async () => {
+    await exportAs('latex', 'n.tex', {
+      source: '**a[^1]**\n\n[^1]: b\n\n    ```\n    \\input{c}\n    d\n    ```',
+    })
+    expect(readFileSync(join(folder, 'n.tex'), 'utf8')).not.toMatch(/begin\{verbatim|\\input\{c/)
+  })
+
   test.runIf(hasLatex)('to latex loses no sign', async () => {
     const source = 'Fell to −1.8 °C, x ≤ 5; H₂O, 10⁻³, 5′ ∈ ℝ, ⅓ `├─ ≥` $30° × 2 ≤ −3$'
     await exportAs('latex', 'n.tex', { source })
