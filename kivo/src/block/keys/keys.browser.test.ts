@@ -118,6 +118,8 @@ keyRules('Backspace', [
   ['text up to the middle of a format', 'a|b **c|d** e', 'a|**d** e'],
   ['text up to a comma in a format', 'a| *b|, c* d', 'a|, *c* d'],
   ['text up to the full stop of a format', 'a| **b|.** c', 'a|. c'],
+  ['text up to a hyphen in a format', "a's| *b|-c d* e", "a's|-*c d* e"],
+  ['words up to a full stop that is left alone', 'a |b **c|.** d', 'a |. d'],
   ['blank before a format that begins with a comma', 'a |*, b* c', 'a|, *b* c'],
   ['text from the middle of a format', '[a |b](c) d|e', '[a](c) |e'],
   ['text between two formats of a kind', '*a|b* c *d|e*', '*a|e*'],

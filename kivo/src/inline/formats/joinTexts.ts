@@ -41,8 +41,11 @@ export function jointOf(head: Edge, tail: Edge): Joint {
   }
 }
 
-const COMMA_BEFORE = /^[,.;:!?…)]+(?:\s+|$)/
-const COMMA_BEHIND = /[,.;:!?…)]+$/
+/** Signs that belong to the words beside them, and are no marks of a format, a link or the like. */
+const AT_START = /^(?:(?![*_~=`$<>[\]\\&])[\p{P}\p{S}])+\s*/u
+const AT_END = /(?:(?![*_~=`$<>[\]\\&])[\p{P}\p{S}])+$/u
+/** The end of a sentence has lost its words: a letter is likely to come right before it. */
+const LEFT_ALONE = /^[,.;:!?)](?:\s+|$)/
 
 const isWord = (character: string): boolean => /[\p{L}\p{N}]/u.test(character)
 
@@ -52,15 +55,15 @@ function underscoresOf(token: InlineToken | undefined): SourceRange[] {
 }
 
 /**
- * Right beside a word, marks with a comma or the like between them and their own text mean nothing: it goes outside. Null where
+ * Right beside a word, marks with a comma or the like between them and their own text mean nothing: `sign` goes outside. Null where
  * nothing has to.
  */
-function withoutComma(text: string, token: InlineToken | undefined, isBefore: boolean): TextChange | null {
+function withoutSign(text: string, token: InlineToken | undefined, sign: RegExp): TextChange | null {
+  const isBefore = sign !== AT_END
   let [inner, marks] = [token, 0]
   for (; inner && isFormatToken(inner); inner = isBefore ? inner.children[0] : inner.children.at(-1))
     marks += contentOf(inner).start - inner.range.start
-  const [comma = ''] =
-    (isBefore ? COMMA_BEFORE : COMMA_BEHIND).exec(inner?.type === 'text' ? inner.raw : '') ?? []
+  const [comma = ''] = sign.exec(inner?.type === 'text' ? inner.raw : '') ?? []
   if (!token || !comma || marks === 0) return null
   const { start, end } = token.range
   if (end - start === comma.length + 2 * marks) return { start, end, insert: comma }
@@ -73,9 +76,10 @@ function withoutComma(text: string, token: InlineToken | undefined, isBefore: bo
 export function joinAtComma(source: FormattedText, head: string, tail: string): EditedText | null {
   const { length } = head
   const text = head + tail
-  const behind = isWord(codePointBefore(head, length)) && withoutComma(tail, source.parse(tail)[0], true)
+  const sign = isWord(codePointBefore(head, length)) ? AT_START : LEFT_ALONE
+  const behind = head !== '' && withoutSign(tail, source.parse(tail)[0], sign)
   if (behind) return edited({ text }, [{ ...behind, start: length, end: length + behind.end }], length)
-  const before = isWord(codePointAfter(tail, 0)) && withoutComma(head, source.parse(head).at(-1), false)
+  const before = isWord(codePointAfter(tail, 0)) && withoutSign(head, source.parse(head).at(-1), AT_END)
   return before ? edited({ text }, [before], before.start + before.insert.length) : null
 }
 

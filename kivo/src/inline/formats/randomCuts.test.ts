@@ -8,7 +8,7 @@ import { cutText, splitText, takeText } from './cutFormats'
 import { withoutEmptyFormats } from './cutParts'
 
 const PARTS =
-  'a|b c|d,|e.|(f)|中|**a**|*b*|_c_|__i__|~~j~~|==k==|**d *e* f**|*d **e** f*|***m***|***n** o*|**x y**|*x y*|*x, y*|**x y.**|_x y_|~~x y~~|[g *h* i](#)|**[l](#)**|<u>k</u>'.split(
+  'a|b c|d,|e.|(f)|中|**a**|*b*|_c_|__i__|~~j~~|==k==|**d *e* f**|*d **e** f*|***m***|***n** o*|**x y**|*x y*|*x, y*|*x-y*|*«x» y*|**x y.**|_x y_|~~x y~~|[g *h* i](#)|**[l](#)**|<u>k</u>'.split(
     '|',
   )
 const MARK = /[*_~=<>[\]()#/]/
@@ -20,7 +20,7 @@ testRandomly(
     const below = seededNumbers(seed)
     const read = (text: string) =>
       parseInline(text, { profile: 'inline', options: { highlightSyntax: true, superSubScript: true } })
-    const shown = (text: string): string => tokensToPlainText(read(text)).replace(/[\s,.()]/g, '')
+    const shown = (text: string): string => tokensToPlainText(read(text)).replace(/[\s,.()«»-]/g, '')
     for (let count = 0; count < 200; count++) {
       const text = Array.from({ length: 1 + below(5) }, () => PARTS[below(PARTS.length)]).join(' ')
       const source = { text, parse: (part = text) => read(part) }
