@@ -25,6 +25,7 @@ describe('pasted text', () => {
       'a |b',
       'a 12. x|b',
     ],
+    ['a date of a page into an item', { html: '<p>12. x', text: '12. x' }, '- a |b', '- a 12. x|b'],
     ['words between dashes into an item', '- x - ', '- a |b', '- a - x - |b'],
     ['a date before the text of an item', '12. x ', '- a\n- |b', '- a\n- 12\\. x |b'],
     ['a heading into a line', '# x', 'a |b', 'a x|b'],
@@ -71,6 +72,23 @@ describe('pasted text', () => {
     ['steps with theirs', '3. x\n4. y', '1. a\n2. |', '1. a\n2. x\n3. y|'],
     ['an own step', { text: '3. x\n', other: [OWN_FORMAT, 'blocks'] }, '1. a\n2. |', '1. a\n2. x|'],
     ['a step of a page', { html: '<ol start="3"><li>x</li></ol>', text: 'x' }, '1. a\n2. |', '1. a\n2. x|'],
+    ['a date in figures', '12. 11. 2026 x', '1. a\n2. |', '1. a\n2. 12\\. 11. 2026 x|'],
+    [
+      'dates in figures among bullets',
+      '12. 11. 2026 x\n19. 11. 2026 y',
+      '- a\n- |',
+      '- a\n- 12\\. 11. 2026 x\n- 19\\. 11. 2026 y|',
+    ],
+    [
+      'a date of a page as a topic',
+      { html: '<p>12. Mai', text: '12. Mai' },
+      '1. a\n2. |',
+      '1. a\n2. 12\\. Mai|',
+    ],
+    ['a year below a list', '2026. x', '1. a\n\n|', '1. a\n\n2026\\. x|'],
+    ['a year and more below a list', '2026. x\n\ny', '1. a\n\n|', '1. a\n\n2026\\. x\n\ny|'],
+    ['a date above a list', '12. Mai', '|\n\n1. a', '12\\. Mai|\n\n1. a'],
+    ['a step below the others', '2. x', '1. a\n\n|', '1. a\n2. x|'],
     ['a date as a task', '12. Mai', '- [ ] a\n- [ ] |', '- [ ] a\n- [ ] 12\\. Mai|'],
     ['items that begin and end with their like', '- **x**\n- **y**', '- **a|b**', '- **ax**\n- **y|b**'],
     ['code into code', '- x\n\n- y', '```\na|b\n```', '```\na- x\n\n- y|b\n```'],
@@ -146,6 +164,27 @@ describe('pasted text', () => {
   ])('%s', async (_, offered, before, after) => {
     expect(await paste(offered, before)).toBe(after)
   })
+})
+
+test.each<[string, Offer | string, string]>([
+  ['years of a page', { html: '<p>1241. x<p>1526. y' }, '1241\\. x\n\n1526\\. y|'],
+  ['a year of a page below a list', { html: '<ol><li>x<li>y</ol><p>2026. z' }, '1. x\n2. y\n\n2026\\. z|'],
+  ['a year of a page above a list', { html: '<p>2026. x<ol><li>y<li>z</ol>' }, '2026\\. x\n\n1. y\n2. z|'],
+  [
+    'dates of a message',
+    '12. Mai: x\n\n20. Juni: y\n\n3. Juli: z',
+    '12\\. Mai: x\n\n20\\. Juni: y\n\n3\\. Juli: z|',
+  ],
+  ['dates in figures', '2026. 11. 12. x\n2026. 11. 19. y', '2026\\. 11. 12. x\n\n2026\\. 11. 19. y|'],
+  ['ranges of dates', '12. - 14. Mai\n20. - 22. Juni', '12\\. - 14. Mai\n\n20\\. - 22. Juni|'],
+  ['a list that counts on', '3. x\n4. y', '3. x\n4. y|'],
+  ['a list of another syntax', '(1) x\n(2) y', '(1) x\n(2) y|'],
+  ['a list of ones', '1. x\n1. y\n1. z', '1. x\n1. y\n1. z|'],
+  ['a list without one of its items', '1. x\n2. y\n4. z', '1. x\n2. y\n4. z|'],
+  ['a list with an item more', '1. x\n2. y\n2. z\n3. w', '1. x\n2. y\n2. z\n3. w|'],
+  ['an own list', { text: '3. x\n7. y', other: [OWN_FORMAT, 'blocks'] }, '3. x\n7. y|'],
+])('%s: its numbers are words where no list counts to them', async (_, offered, after) => {
+  for (const fancyLists of [false, true]) expect(await paste(offered, '|', { fancyLists })).toBe(after)
 })
 
 describe('before the title of a heading', () => {

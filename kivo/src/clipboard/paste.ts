@@ -29,7 +29,7 @@ import { pasteCells } from './pasteCells'
 import { withEdges } from './pastedEdges'
 import { isFromWordProcessor } from './pastedHtml'
 import { bareLinksOf, type PasteData, pastedBlocks, pastedMarkdown } from './pastedMarkdown'
-import { withOwnNumbers } from './pastedNumbers'
+import { withDates, withOwnNumbers } from './pastedNumbers'
 import {
   type Position,
   placeOf,
@@ -166,7 +166,7 @@ function insertAbove(heading: HeadingContent, markdown: string, data: PasteData)
   editor.finishOpening()
   const records = editor.transactions.candidateState
   const { at } = placeOf({ path: contentPath(heading), offset: 0 })
-  const blocks = pastedBlocks(markdown, data, optionsAt(heading.kivo, at, 0))
+  const blocks = withDates(pastedBlocks(markdown, data, optionsAt(heading.kivo, at, 0)), data)
   // Items come to those around it.
   if (isItem(recordAt(records, at.slice(0, -1))) && blocks.some(isAnyListState)) return false
   const hasOuterBreak = markdown.replace(body, '').includes('\n')
@@ -229,12 +229,13 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   const isFromPage = data.html && (around.head || around.tail)
   const words = isFromPage && asWords(pastedBlocks(markdown, data, options), data)
   let arrived: Records = []
-  const read = withEdges(words || markdown, around, (source) => {
+  const blocks = withEdges(words || markdown, around, (source) => {
     arrived = pastedBlocks(source, data, options)
-    return arrived
+    if (around.head) return withDates(arrived, data)
+    return isItem(recordAt(records, at.slice(0, -1)))
+      ? withOwnNumbers(records, at, arrived, data)
+      : withDates(arrived, data, block.parent)
   })
-  const isText = !data.html && !data.own
-  const blocks = around.head ? read : withOwnNumbers(records, at, read, isText)
   const fitted = withWholeFormats(range, blocks)
   const host =
     fitted.text === block.text

@@ -1,44 +1,90 @@
+import type { TreeNode } from '../block/base/treeNode'
+import { isCounted, keepsNumbers } from '../block/typed/typedNumber'
 import {
   type AnyListState,
   isAnyListState,
   type ListItemState,
   type OrderListState,
 } from '../state/blockState'
-import { type Position, type Records, recordAt, withText } from './recordTree'
+import type { PasteData } from './pastedMarkdown'
+import { type Position, paragraph, type Records, recordAt, withChildren, withText } from './recordTree'
 
 /**
  * Numbers that no item can have at a place are words of what is pasted there, as in dates. Among bullets and tasks, a list begins with
  * 1. Among counted items, a text of another program may begin with the number of its item, or hold several that count on.
  */
-export function withOwnNumbers(records: Records, at: Position, pasted: Records, isText: boolean): Records {
+export function withOwnNumbers(records: Records, at: Position, pasted: Records, data: PasteData): Records {
   const list = recordAt(records, at.slice(0, -2))
-  if (!list || !isAnyListState(list) || ('start' in list.meta && !isText)) return pasted
+  if (!list || !isAnyListState(list)) return pasted
+  const isText = !data.own && !/<li\b/i.test(data.html)
+  if ('start' in list.meta && !isText) return pasted
   const number = 'start' in list.meta ? list.meta.start + (at.at(-2) ?? 0) : null
   return pasted.flatMap((block): Records => {
-    const isList = block.name !== 'order-list' || block.meta.style || block.meta.start === 1
-    return isList || (number !== null && countsOn(block, number)) ? [block] : withWords(list, block)
+    if (!isCounted(block) || block.meta.start === 1) return [block]
+    const isSingle = block.children.length === 1
+    const countsOn = isSingle ? block.meta.start === number : runsOf(block, data).length === 1
+    return number !== null && countsOn ? [block] : withWords(list, block)
   })
 }
 
 function withWords({ meta }: AnyListState, { children }: OrderListState): Records {
-  const items = children.map((item): ListItemState => {
-    const [text, ...others] = item.children
-    const number = item.meta?.orderMarker.replace(/(?=\D$)/, '\\')
-    const isWord = text?.name === 'paragraph' && number
-    return {
-      name: 'list-item',
-      children: isWord ? [withText(text, `${number} ${text.text}`), ...others] : item.children,
-    }
-  })
+  const items = children.map((item): ListItemState => ({ name: 'list-item', children: withMark(item) }))
   const [first, ...rest] = items
   if (first && rest.length === 0) return first.children
   if ('start' in meta) return [{ name: 'order-list', meta, children: items }]
   return [{ name: 'bullet-list', meta, children: items }]
 }
 
-/** Whether the numbers of several items follow one another. A single one has to be that of its place. */
-function countsOn({ children }: OrderListState, place: number): boolean {
-  const numbers = children.map(({ meta }) => Number.parseInt(meta?.orderMarker ?? '', 10))
-  const first = numbers.length > 1 ? (numbers[0] ?? 0) : place
-  return numbers.every((number, index) => number === first + index)
+/**
+ * Outside of lists, numbers that do not follow one another are words, unless they are counted from 1. In the `place` of a block,
+ * the first and the last list go on with those above and below it.
+ */
+export function withDates(pasted: Records, data: PasteData, place: TreeNode | null = null): Records {
+  if (data.own) return pasted
+  return pasted.flatMap((block, index): Records => {
+    if (!isCounted(block)) return [block]
+    const runs = runsOf(block, data)
+    const isInside = !place || (index > 0 && index < pasted.length - 1)
+    const fits = isInside || block.meta.start === 1 || keepsNumbers(place, block)
+    if (fits && runs.length === 1) return [block]
+    return runs.flatMap((children): Records => {
+      if (numberOf(children[0]) !== 1) return children.flatMap((item) => withMark(item))
+      const sourceMarkers = children.flatMap(({ meta }) => meta?.orderMarker ?? [])
+      // Blank lines part it from the others.
+      return [{ ...block, meta: { ...block.meta, start: 1, loose: false, sourceMarkers }, children }]
+    })
+  })
+}
+
+/** The items of a list, parted where their numbers do not follow one another. */
+function runsOf({ children }: OrderListState, { html }: PasteData): ListItemState[][] {
+  const runs: ListItemState[][] = []
+  for (const item of children) {
+    const run = runs.at(-1)
+    const [number, next] = [numberOf(item), numberOf(run?.at(-1)) + 1]
+    // Writers of Markdown give 1 to all items, or add and remove some without counting anew.
+    const isLoose = numberOf(run?.[0]) === 1 && (number === 1 || (!html && Math.abs(number - next) === 1))
+    if (run && (number === next || isLoose)) run.push(item)
+    else runs.push([item])
+  }
+  return runs
+}
+
+const numberOf = (item?: ListItemState): number => Number(/\d+/.exec(item?.meta?.orderMarker ?? '')?.[0])
+
+/** The blocks of an item whose mark is a word. So are those right behind it, as in "12. 11. 2026" and "12. - 14. Mai". */
+function withMark(
+  { meta, children }: ListItemState,
+  mark = meta?.orderMarker.replace(/(?=\D$)/, '\\'),
+): Records {
+  const [first, ...others] = children
+  if (first?.name === 'paragraph') return [withText(first, `${mark} ${first.text}`), ...others]
+  const [item, ...items] = first?.name === 'order-list' || first?.name === 'bullet-list' ? first.children : []
+  if (!first || !item) return [paragraph(mark), ...children]
+  const next = first.name === 'bullet-list' ? first.meta.marker : item.meta?.orderMarker
+  return [
+    ...withMark(item, `${mark} ${next}`),
+    ...(items.length > 0 ? [withChildren(first, items)] : []),
+    ...others,
+  ]
 }

@@ -49,7 +49,7 @@ function firstNumber(list: ListBlock): number | null {
  * Whether a typed number can begin a list. When the file is read, that is one with the lists right above and below, counted
  * from their first item on: the number has to fit there. A new first item may only push the others on by one.
  */
-export function keepsNumbers(block: Block, typed: BlockState): boolean {
+export function keepsNumbers(block: TreeNode, typed: BlockState): boolean {
   if (!isCounted(typed)) return true
   const isAlike = (list: ListBlock): boolean => markerOf(list) === markdownListMarker(typed)
   const above = listBeside(block, 'prev')
@@ -60,7 +60,7 @@ export function keepsNumbers(block: Block, typed: BlockState): boolean {
 }
 
 /** Empty lines between lists set none of them apart. */
-function listBeside(block: Block, side: 'prev' | 'next'): ListBlock | null {
+function listBeside(block: TreeNode, side: 'prev' | 'next'): ListBlock | null {
   let beside = block[side]
   while (beside instanceof Block && isBlankParagraph(beside.getState())) beside = beside[side]
   return isListBlock(beside) ? beside : null
