@@ -245,6 +245,23 @@ test('passages of formats meet without a trace, however often the window has bec
   expect(new Set(indentsOf(content))).toEqual(new Set([0]))
 })
 
+test('passages that are shorter than a line are joined, and then the text rests', async () => {
+  const { domNode } = openLong(repeat(1500, () => '$x$ a ').trimEnd()).content
+  domNode.style.width = '1000px'
+  let changes = 0
+  new MutationObserver(({ length }) => (changes += length)).observe(domNode, {
+    childList: true,
+    subtree: true,
+  })
+  const countChanges = async (): Promise<number> => {
+    const before = changes
+    await frames(10)
+    return changes - before
+  }
+  await expect.poll(countChanges).toBeGreaterThan(0)
+  await expect.poll(countChanges).toBe(0)
+})
+
 test('while the user types, formats beside the window are not drawn, and nothing moves for it', async () => {
   const { content } = openLong(repeat(5000, (index) => `**${(index * 7919) % 1000}** `).trimEnd())
   const { domNode } = content

@@ -373,10 +373,14 @@ export class TextView {
       next.stretch = partBetween(this.tokens, seam, next.stretch.end)
       const { start } = passage.stretch
       if (seam === start) {
-        // Nothing is left of the passage: what begins there now is the next one, unless that has become too long.
-        const { length } = this.passages
-        keepSelection(this.element, () => this.drawAll(this.tokens, drawing.settings))
-        if (this.passages.length < length) index--
+        // Nothing is left of the passage. Dividing the text anew could bring it back, and so on without end.
+        this.shown = this.passages.filter((one) => one !== passage)
+        this.inWindow?.unobserve(passage.element)
+        keepSelection(this.element, () => {
+          next.draw(drawing)
+          arrangePassages(this.element, this.passages)
+        })
+        index--
         continue
       }
       passage.stretch = partBetween(this.tokens, start, seam)
