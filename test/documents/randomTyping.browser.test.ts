@@ -137,7 +137,6 @@ async function typeAsWriter(
     if (!saves.has(index)) continue
     page.kivo.flush()
     page.kivo.editor.closers.dropUnused()
-    page.kivo.editor.undecidedText.keepSaved()
   }
 }
 

@@ -32,7 +32,7 @@ import { dropEmptyEnds } from '../keys/emptyEnds'
 import { keepSetIn } from '../keys/indentedText'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from '../keys/lineBreaks'
 import { convertIfNeeded, convertLine, convertToParagraph, divideAtGaps } from '../typed/convertLines'
-import { blocksReadIn, readAnew } from '../typed/leftText'
+import { blocksReadIn, blocksWithLine, readAnew } from '../typed/leftText'
 import { beginAboveText } from '../typed/typedFrontMatter'
 import { completeTypedLine } from '../typed/typedLine'
 import { inputOf } from '../writing/autoPair'
@@ -170,7 +170,7 @@ export abstract class Format extends Content {
   }
 
   protected override blocksWhenLeft(state: BlockState): readonly BlockState[] | null {
-    return blocksReadIn(this, state)
+    return blocksWithLine(this, state) ?? blocksReadIn(this, state)
   }
 
   /** Makes the block a paragraph again. Unless forced, a setext heading stays what it is. */

@@ -120,10 +120,16 @@ function becomesAsTyped({ content, typed, before = '' }: LineEdit): boolean {
 
 /** The caret has left a line that waited for that. */
 export function convertLine(content: Format, line: number): void {
-  const start = content.text.split('\n', line).join('\n').length + Math.min(line, 1)
-  if (isConflictMark(content.text.slice(...lineBounds(content.text, start)))) return
-  const typed = blockAt(content, start)
-  if (typed && !isSameBlock(content.block, typed.state)) convert(content, typed)
+  const typed = blockInLine(content, line)
+  if (typed) convert(content, typed)
+}
+
+/** The block that such a line begins; null when it stays text. */
+export function blockInLine(content: Format, line: number, text = content.text): TypedBlock | null {
+  const start = text.split('\n', line).join('\n').length + Math.min(line, 1)
+  if (isConflictMark(text.slice(...lineBounds(text, start)))) return null
+  const typed = blockAt(content, start, text)
+  return typed && !isSameBlock(content.block, typed.state) ? typed : null
 }
 
 /** The block that a line of a text begins, unless its author has taken that back. */

@@ -5,6 +5,7 @@ import {
   emptyStates,
   type FrontMatterState,
   type HtmlBlockState,
+  isAnyListState,
 } from '../../state/blockState'
 import { frontMatterToMarkdown, savedText, setextHeadingToMarkdown } from '../../state/leafMarkdown'
 import { MarkdownToState } from '../../state/markdownToState'
@@ -21,6 +22,7 @@ import { isFirstInTask } from '../base/nodeKinds'
 import type { CodeBlockContent } from '../content/codeBlockContent'
 import type { Format } from '../content/formattedText'
 import { isKeptAsText } from '../writing/writing'
+import { blockInLine } from './convertLines'
 
 // Some blocks are text as long as somebody writes in them: only the whole of it tells what it is, and what follows it.
 
@@ -71,6 +73,25 @@ export function blocksReadIn(content: Format, host: BlockState): readonly BlockS
   return isKeptAsText(content)
     ? [{ ...host, text: asText(host.text).replace(/^ {0,3}(?=<[a-z/!?]|\[\^)/gim, '$&\\') }]
     : states
+}
+
+/** These blocks, where the caret is in a line that begins one when it is left; null elsewhere. */
+export function blocksWithLine(content: Format, host: BlockState): readonly BlockState[] | null {
+  if (!('text' in host)) return null
+  const { text } = host
+  const line = content.kivo.editor.undecidedText.lineIn(content)
+  const typed = line === null ? null : blockInLine(content, line, text)
+  // A box is no block: it changes the item around the line, and is text until then.
+  if (!typed || typed.state.name === 'task-list-item') return null
+  const { before, state, after, start, mark } = typed
+  const paragraph = (lines: string): readonly BlockState[] =>
+    lines ? [{ ...emptyStates.paragraph, text: lines }] : []
+  // The text of an item may begin with the box of a task.
+  const made =
+    isAnyListState(state) && host.name === 'paragraph'
+      ? blocksIn(content, `${mark} ${asText(text.slice(start, text.length - after.length))}`)
+      : [state]
+  return [...paragraph(before), ...made, ...paragraph(after)]
 }
 
 /** Makes of a source that its author has left what it is read as. */

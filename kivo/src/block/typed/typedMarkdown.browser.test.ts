@@ -284,8 +284,14 @@ test.each([
   [
     'a line that has become an item',
     '"Ja - gerne" Shift+Enter "Ende" ArrowUp Home Delete Delete Delete',
-    '\\- gerne\nEnde',
+    '- gerne\n  Ende',
   ],
+  ['a heading before which a sign was deleted', '"+## a" Home Delete', '## a'],
+  ['one between two lines', '"a" Shift+Enter "+## b" Shift+Enter "c" ArrowUp Home Delete', 'a\n\n## b\n\nc'],
+  ['a rule', '"zu ---" Home Delete Delete Delete', '---'],
+  ['a quote', '"+> a" Home Delete', '> a'],
+  ['a task', '"+- [ ] a" Home Delete', '- [ ] a'],
+  ['an item below others', '"- a" Enter "b" Enter Enter "+- c" Home Delete', '- a\n\n- b\n\n- c'],
   [
     'a row of a table',
     '"| a | b |" Enter "| - | - |" Enter "| 1 | 2 |" Enter "| 3 | 4 |"',
@@ -316,7 +322,6 @@ test.each([
   try {
     await page.press(keys)
     expect(page.kivo.getMarkdown()).toBe(`${saved}\n\nend\n`)
-    page.kivo.editor.undecidedText.keepSaved()
     await page.press('Control+End')
     expect(page.kivo.getMarkdown()).toBe(`${saved}\n\nend\n`)
   } finally {
@@ -329,7 +334,6 @@ test('whoever mends the end of a comment finds it as it was, also after a save',
   try {
     await page.press('Backspace')
     expect(page.kivo.getMarkdown()).toBe('\\<!-- a --\n\n# b\n')
-    page.kivo.editor.undecidedText.keepSaved()
     expect(page.shown).toBe('<!-- a --¦\n\n# b')
     await page.press('">" Control+End')
     expect(page.kivo.getMarkdown()).toBe('<!-- a -->\n\n# b\n')

@@ -54,19 +54,16 @@ export class UndecidedText {
     return !content.outMostBlock
   }
 
-  /** The document is saved. What stands there as text, such as "\\- red", stays text when the line is left. */
-  keepSaved(): void {
-    for (const [content, line] of this.texts)
-      if (line !== null && content.text.split('\n')[line]?.trim()) this.texts.set(content, null)
+  /** The number of its undecided line; null when none waits there. */
+  lineIn(content: Content): number | null {
+    return this.texts.get(content) ?? null
   }
 
   /** The records as they are to be stored: as if the texts in which a selection begins or ends had been left. */
   asLeft(records: Records): Records {
     if (this.kivo.editor.transactions.isActive) return records
     const selected = new Set(selectedEnds(this.kivo).map(({ block }) => block))
-    const waiting = [...selected].filter(
-      (content) => content.outMostBlock && this.texts.get(content) === null,
-    )
+    const waiting = [...selected].filter((content) => content.outMostBlock && this.texts.has(content))
     if (waiting.length === 0) return records
     if (this.stored?.from !== records) {
       // One that becomes several blocks moves those below it, so the last one comes first.

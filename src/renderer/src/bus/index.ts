@@ -47,8 +47,8 @@ export interface BusEvents extends Record<EditAction, undefined> {
   'file-changed': FileChange
   /** The view that is shown gives its latest text to the editor store before `emit` returns. */
   'flush-active-editor': undefined
-  /** The current document is about to be saved. */
-  'document-saving': { readonly isAutomatic: boolean }
+  /** The user saves the current document. */
+  'document-saving': undefined
   'editor-focus': undefined
   'editor-blur': undefined
   /** The GitHub slug of a heading, or the id of an element in the document. */

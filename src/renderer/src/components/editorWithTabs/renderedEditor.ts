@@ -92,11 +92,7 @@ export class RenderedEditor {
         makeRoom: (index) => this.#load(() => this.engine.makeRoom(index)),
       }),
       subscribe('flush-active-editor', () => this.flush()),
-      this.command('document-saving', ({ isAutomatic }) => {
-        const { closers, undecidedText } = this.engine.editor
-        if (!isAutomatic) closers.dropUnused()
-        undecidedText.keepSaved()
-      }),
+      this.command('document-saving', () => this.engine.editor.closers.dropUnused()),
       subscribe('file-changed', (change) => this.#follow(change)),
       subscribe('source-takeover', () => this.#hide()),
       watch(

@@ -41,7 +41,6 @@ export function createSaving({ currentFile, findTab, flushActiveEditor }: Tabs) 
       autoSaveTimers.delete(id)
       const tab = findTab(id)
       if (!tab || tab.isSaved || isLocked(tab) || tab.diskConflict) return
-      if (tab === currentFile.value) emitter.emit('document-saving', { isAutomatic: true })
       const result = await getSessionActions()?.save(id, 'auto-save')
       // Whoever has typed on has begun the next one.
       const isOver = result?.status !== 'failed' || autoSaveTimers.has(id) || !preferences.autoSave
@@ -88,7 +87,7 @@ export function createSaving({ currentFile, findTab, flushActiveEditor }: Tabs) 
     const tab = currentFile.value
     const session = getSessionActions()
     if (!tab || isLocked(tab) || !session) return undefined
-    emitter.emit('document-saving', { isAutomatic: false })
+    emitter.emit('document-saving')
     flushActiveEditor()
     const saved = session.save(tab.id, saveAs ? 'save-as' : 'save')
     // What is typed next is the file's name.
@@ -175,7 +174,7 @@ export function createSaving({ currentFile, findTab, flushActiveEditor }: Tabs) 
     },
 
     ASK_FOR_SAVE_ALL(closeTabs: boolean) {
-      emitter.emit('document-saving', { isAutomatic: false })
+      emitter.emit('document-saving')
       flushActiveEditor()
       getSessionActions()?.saveAll(closeTabs).catch(log.error)
     },
