@@ -22,6 +22,7 @@ import { codeInText } from './codeInText'
 import { copySelection } from './copy'
 import { cutSelection, isBeyondPage, putText, type TextRange, takeAdded } from './cut'
 import { isItem } from './listItems'
+import { parseHtml } from './markedHtml'
 import { singleHttpUrl } from './pageTitle'
 import { addressForLink, addressInText, linkSelection, titleAddresses } from './pasteAddress'
 import { pasteAbove, pasteBlocks } from './pasteBlocks'
@@ -32,6 +33,7 @@ import { bareLinksOf, type PasteData, pastedBlocks, pastedMarkdown } from './pas
 import { withDates, withOwnNumbers } from './pastedNumbers'
 import {
   type Position,
+  paragraph,
   placeOf,
   type Records,
   recordAt,
@@ -236,7 +238,11 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
       ? withOwnNumbers(records, at, arrived, data)
       : withDates(arrived, data, block.parent)
   })
-  const fitted = withWholeFormats(range, blocks)
+  // A title may begin with its number.
+  const isTitle =
+    block instanceof HeadingContent && !markdown.trim().includes('\n') && blocks.some(isAnyListState)
+  const placed = isTitle ? [paragraph(markdown.trim())] : blocks
+  const fitted = withWholeFormats(range, placed)
   const host =
     fitted.text === block.text
       ? records
@@ -245,7 +251,7 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   applyEdit(kivo, records, pasteBlocks(host, { at, ...fitted }, fitted.blocks))
   const { activeContentBlock: last, scrollPage } = kivo.editor
   // A line that goes into the text is joined with it already.
-  if (fitted.blocks === blocks) {
+  if (fitted.blocks === placed) {
     joinFormats(last, last?.getCursor()?.end.offset ?? 0)
     if (around.head) joinFormats(scrollPage?.queryBlock(path), fitted.start)
   }
@@ -297,7 +303,13 @@ function asWords([block, ...others]: Records, data: PasteData): string | null {
   const [text] = inner
   if (inner.length > 1) return null
   if (text?.name === 'atx-heading') return atxHeadingBody(text.text)
-  return text?.name === 'paragraph' ? text.text : asWords(inner, data)
+  return text?.name === 'paragraph' ? withNumber(text.text, data.html) : asWords(inner, data)
+}
+
+/** Markdown takes a number at the start of an item for that of a list within it. */
+function withNumber(words: string, html: string): string {
+  const [number = ''] = /^\d+[.)]\s+/.exec(parseHtml(html).body.textContent.trim()) ?? []
+  return words.startsWith(number) ? words : number + words
 }
 
 /** A text and the blocks that are pasted into it, such that every part of the text has the marks that it needs. */

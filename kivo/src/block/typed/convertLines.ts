@@ -91,7 +91,9 @@ function staysText(edit: LineEdit): boolean {
  * place. Only a number that is written by itself is the marker of an item.
  */
 function isNumberOfText({ content: { text }, typed, written: { start, end, insert } }: LineEdit): boolean {
-  if (start === end || !isCounted(typed.state)) return false
+  if (!isCounted(typed.state)) return false
+  // It has come with the line above.
+  if (start === end) return start < typed.before.length
   return insert ? start + insert.length > typed.start : !/\S$/.test(text.slice(0, start))
 }
 
