@@ -10,8 +10,8 @@ import type { PasteData } from './pastedMarkdown'
 import { type Position, paragraph, type Records, recordAt, withChildren, withText } from './recordTree'
 
 /**
- * Numbers that no item can have at a place are words of what is pasted there, as in dates. Among bullets and tasks, a list begins with
- * 1. Among counted items, a text of another program may begin with the number of its item, or hold several that count on.
+ * Numbers that no item can have at a place are words of what is pasted there, as in dates. Among bullets and tasks, a list of several
+ * items begins with 1. Among counted items, a text of another program may begin with the number of its item, or hold several that count on.
  */
 export function withOwnNumbers(records: Records, at: Position, pasted: Records, data: PasteData): Records {
   const list = recordAt(records, at.slice(0, -2))
@@ -20,8 +20,9 @@ export function withOwnNumbers(records: Records, at: Position, pasted: Records, 
   if ('start' in list.meta && !isText) return pasted
   const number = 'start' in list.meta ? list.meta.start + (at.at(-2) ?? 0) : null
   return pasted.flatMap((block): Records => {
-    if (!isCounted(block) || block.meta.start === 1) return [block]
+    if (!isCounted(block)) return [block]
     const isSingle = block.children.length === 1
+    if (block.meta.start === 1 && !(isSingle && isText)) return [block]
     const countsOn = isSingle ? block.meta.start === number : runsOf(block, data).length === 1
     return number !== null && countsOn ? [block] : withWords(list, block)
   })
