@@ -99,6 +99,13 @@ describe('pasted text', () => {
     ['a line that begins with a date', 'am\n31. x', '|', 'am\n31. x|'],
     ['the first of a month as a bullet', '1. Mai', '- a\n- |', '- a\n- 1\\. Mai|'],
     ['and as a topic', '1. Mai', '1. a\n2. |', '1. a\n2. 1\\. Mai|'],
+    ['a date and a paragraph behind words', '2. Mai\n\nx', '1. a |', '1. a 2. Mai\n\n   x|'],
+    [
+      'dates from the first of a month on',
+      '1. Mai\n\n12. Juni',
+      '- a\n- |',
+      '- a\n- 1\\. Mai\n- 12\\. Juni|',
+    ],
     ['a date as a task', '12. Mai', '- [ ] a\n- [ ] |', '- [ ] a\n- [ ] 12\\. Mai|'],
     ['items that begin and end with their like', '- **x**\n- **y**', '- **a|b**', '- **ax**\n- **y|b**'],
     ['code into code', '- x\n\n- y', '```\na|b\n```', '```\na- x\n\n- y|b\n```'],

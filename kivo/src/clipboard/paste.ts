@@ -30,7 +30,7 @@ import { pasteCells } from './pasteCells'
 import { withEdges } from './pastedEdges'
 import { isFromWordProcessor } from './pastedHtml'
 import { bareLinksOf, type PasteData, pastedBlocks, pastedMarkdown } from './pastedMarkdown'
-import { withDates, withOwnNumbers } from './pastedNumbers'
+import { withDates, withFirstNumber, withOwnNumbers } from './pastedNumbers'
 import {
   type Position,
   paragraph,
@@ -233,7 +233,7 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   let arrived: Records = []
   const blocks = withEdges(words || markdown, around, (source) => {
     arrived = pastedBlocks(source, data, options)
-    if (around.head) return withDates(arrived, data)
+    if (around.head) return withFirstNumber(arrived, data)
     return isItem(recordAt(records, at.slice(0, -1)))
       ? withOwnNumbers(records, at, arrived, data)
       : withDates(arrived, data, block.parent)

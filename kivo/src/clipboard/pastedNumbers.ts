@@ -21,10 +21,12 @@ export function withOwnNumbers(records: Records, at: Position, pasted: Records, 
   const number = 'start' in list.meta ? list.meta.start + (at.at(-2) ?? 0) : null
   return pasted.flatMap((block): Records => {
     if (!isCounted(block)) return [block]
-    const isSingle = block.children.length === 1
-    if (block.meta.start === 1 && !(isSingle && isText)) return [block]
-    const countsOn = isSingle ? block.meta.start === number : runsOf(block, data).length === 1
-    return number !== null && countsOn ? [block] : withWords(list, block)
+    const { start } = block.meta
+    const isList =
+      block.children.length === 1
+        ? start === number || (start === 1 && !isText)
+        : runsOf(block, data).length === 1 && (start === 1 || number !== null)
+    return isList ? [block] : withWords(list, block)
   })
 }
 
@@ -34,6 +36,14 @@ function withWords({ meta }: AnyListState, { children }: OrderListState): Record
   if (first && rest.length === 0) return first.children
   if ('start' in meta) return [{ name: 'order-list', meta, children: items }]
   return [{ name: 'bullet-list', meta, children: items }]
+}
+
+/** Behind other words, a single item goes on with them, and its number is one of them. */
+export function withFirstNumber(pasted: Records, data: PasteData): Records {
+  const [first, ...others] = withDates(pasted, data)
+  const [item, ...items] = first && isCounted(first) ? first.children : []
+  if (!item || items.length > 0 || data.own || /<li\b/i.test(data.html)) return withDates(pasted, data)
+  return [...withMark(item, item.meta?.orderMarker), ...others]
 }
 
 /**
