@@ -22,11 +22,13 @@ export function withOwnNumbers(records: Records, at: Position, pasted: Records, 
   return pasted.flatMap((block): Records => {
     if (!isCounted(block)) return [block]
     const { start } = block.meta
-    const isList =
-      block.children.length === 1
-        ? start === number || (start === 1 && !isText)
-        : runsOf(block, data).length === 1 && (start === 1 || number !== null)
-    return isList ? [block] : withWords(list, block)
+    const [item, ...others] = block.children
+    const isSingle = others.length === 0
+    if (isSingle && start === number) return [block]
+    // A whole line that begins with 1 is an item rather than a date, and so is one with others inside.
+    const isWord = isText && item?.children.length === 1 && (start !== 1 || !data.text.includes('\n'))
+    const countsOn = isSingle ? !isWord : runsOf(block, data).length === 1
+    return countsOn && (start === 1 || number !== null) ? [block] : withWords(list, block)
   })
 }
 
