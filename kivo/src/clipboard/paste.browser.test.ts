@@ -96,6 +96,7 @@ describe('pasted text', () => {
       'am 31. x|',
     ],
     ['a title with its number', '2. x', '## |', '## 2. x|'],
+    ['an item of a page as a title', { html: '<ul><li>x</li></ul>', text: 'x' }, '## |', '## x|'],
     ['a line that begins with a date', 'am\n31. x', '|', 'am\n31. x|'],
     ['the first of a month as a bullet', '1. Mai', '- a\n- |', '- a\n- 1\\. Mai|'],
     ['and as a topic', '1. Mai', '1. a\n2. |', '1. a\n2. 1\\. Mai|'],

@@ -241,7 +241,7 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   // A title may begin with its number.
   const isTitle =
     block instanceof HeadingContent && !markdown.trim().includes('\n') && blocks.some(isAnyListState)
-  const placed = isTitle ? [paragraph(markdown.trim())] : blocks
+  const placed = isTitle ? [paragraph(asWords(blocks, data) ?? markdown.trim())] : blocks
   const fitted = withWholeFormats(range, placed)
   const host =
     fitted.text === block.text

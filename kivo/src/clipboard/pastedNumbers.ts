@@ -42,9 +42,10 @@ function withWords({ meta }: AnyListState, { children }: OrderListState): Record
 
 /** Behind other words, a single item goes on with them, and its number is one of them. */
 export function withFirstNumber(pasted: Records, data: PasteData): Records {
-  const [first, ...others] = withDates(pasted, data)
+  const blocks = withDates(pasted, data)
+  const [first, ...others] = blocks
   const [item, ...items] = first && isCounted(first) ? first.children : []
-  if (!item || items.length > 0 || data.own || /<li\b/i.test(data.html)) return withDates(pasted, data)
+  if (!item || items.length > 0 || data.own || /<li\b/i.test(data.html)) return blocks
   return [...withMark(item, item.meta?.orderMarker), ...others]
 }
 
