@@ -4,8 +4,8 @@ import type { SelectionState } from '../selection/types'
 import { findScrollContainer } from '../utils/dom'
 
 /**
- * Whether a change concerns a top-level block that is in view, and none with the caret. What a tool has changed can be
- * undone where it is seen, wherever the caret is.
+ * Whether a change concerns a top-level block that is in view, and none with the caret, before or after it. What a tool has
+ * changed can be undone where it is seen, wherever the caret is.
  */
 export function isSeenElsewhere(
   { domNode, editor }: Engine,
@@ -15,7 +15,8 @@ export function isSeenElsewhere(
   const places = (Array.isArray(operation?.[0]) ? operation : [operation]).map((part) =>
     Array.isArray(part) ? part[0] : null,
   )
-  if (selection?.kind !== 'text' || places.includes(selection.focus.path[0] ?? null)) return false
+  const carets = [editor.selection.getSelectionState(), selection]
+  if (selection?.kind !== 'text' || carets.some((caret) => places.includes(topBlockOf(caret)))) return false
   const view = findScrollContainer(domNode).getBoundingClientRect()
   return places.some((place) => {
     const block = typeof place === 'number' && editor.scrollPage?.find(place)
@@ -24,3 +25,7 @@ export function isSeenElsewhere(
     return bottom > view.top && top < view.bottom
   })
 }
+
+/** Which top-level block has the caret; undefined when there is none. */
+const topBlockOf = (selection: SelectionState | null) =>
+  selection?.kind === 'text' ? selection.focus.path[0] : undefined

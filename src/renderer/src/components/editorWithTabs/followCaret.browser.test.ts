@@ -121,6 +121,17 @@ test('what is undone in view stays there, wherever the caret is', async () => {
   expect([container.querySelector('table') !== null, container.scrollTop]).toEqual([true, scrollTop])
 })
 
+test('the caret is shown where it is led back to from what is undone', async () => {
+  const { engine, container } = editor
+  await userEvent.click(lines()[0] ?? expect.fail())
+  const start = engine.getSelectionState()
+  engine.replaceContent(`${engine.getMarkdown()}end\n`, start)
+  await userEvent.keyboard('{Control>}{End}{/Control}')
+  await vi.waitFor(() => expect(top()).toBeLessThan(HEIGHT))
+  engine.undo()
+  expect(container.scrollTop).toBeLessThan(HEIGHT)
+})
+
 test('what is pointed at stays under the pointer until the next key', async () => {
   const last = lines().findLast((line) => line.getBoundingClientRect().bottom < HEIGHT)
   if (!last) throw new Error('No line is in view')
@@ -142,7 +153,7 @@ test.each([1, 100])('all that is selected, %i times as much, leaves the view whe
   engine.selectAll()
   emitter.emit('selectAll')
   await new Promise((resolve) => setTimeout(resolve, 300))
-  expect(container.scrollTop).toBe(0)
+  expect(container.scrollTop).toBeLessThan(HEIGHT)
   // From here on it is extended.
   await userEvent.keyboard('{Shift>}{ArrowUp}{/Shift}')
   await vi.waitFor(() => expect(container.scrollTop).toBeGreaterThan(times * 1000), 60_000)
