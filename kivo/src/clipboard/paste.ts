@@ -309,7 +309,8 @@ function asWords([block, ...others]: Records, data: PasteData): string | null {
 /** Markdown takes a number at the start of an item for that of a list within it. */
 function withNumber(words: string, html: string): string {
   const [number = ''] = /^\d+[.)]\s+/.exec(parseHtml(html).body.textContent.trim()) ?? []
-  return words.startsWith(number) ? words : number + words
+  const withoutMarks = words.replace(/^(?:<[^>]*>|[^\p{L}\d])+/u, '')
+  return withoutMarks.startsWith(number) ? words : number + words
 }
 
 /** A text and the blocks that are pasted into it, such that every part of the text has the marks that it needs. */

@@ -22,6 +22,12 @@ test.each([
     'ripe 😀 come',
     'ripe 😀 come',
   ],
+  [
+    '<p>For <input type="number" value="4"> people</p><p>Size <select><option>2</option><option selected="">6</option><option>8</option></select> cm</p><p>End <input placeholder="x"></p>',
+    'For \n7\n people\n\nSize \n8\n cm\n\nEnd \nx\n',
+    'For 7 people\n\nSize 8 cm\n\nEnd',
+  ],
+  ['<p>For <input value="4"> or <select><option>2<option selected>6</select></p>', '', 'For 4 or 6'],
 ])('of %j, what the page shows of the selection is pasted', (html, text, markdown) => {
   expect(toMarkdown(html, text).trim()).toBe(markdown)
 })

@@ -3,6 +3,7 @@ import { PREVIEW_SANITIZE_CONFIG } from '../config/sanitizeConfig'
 import { sanitizer } from '../utils/sanitize'
 import { parseHtml } from './markedHtml'
 import { restoreCode } from './pastedCode'
+import { restoreFields } from './pastedFields'
 import { restoreFormulas } from './pastedFormulas'
 import { restoreBlocks, restoreGaps, restoreLineBreaks } from './pastedLineBreaks'
 import { restoreLists } from './pastedLists'
@@ -36,6 +37,7 @@ export function normalizePastedHtml(html: string, text: string): HTMLElement {
   const page = parseHtml(html)
   const isFromOffice = page.querySelector('meta[name="generator"][content*="Office"]') !== null
   for (const element of page.querySelectorAll(INVISIBLE)) element.remove()
+  restoreFields(page.body, text)
   restoreFormulas(page.body)
   restoreBlocks(page.body)
   const body = sanitizer.sanitize(page.body, { ...PREVIEW_SANITIZE_CONFIG, RETURN_DOM: true })

@@ -1,7 +1,8 @@
 import type { TreeNode } from '../block/base/treeNode'
-import { isCounted, keepsNumbers } from '../block/typed/typedNumber'
+import { isCounted, isNextNumber, keepsNumbers } from '../block/typed/typedNumber'
 import {
   type AnyListState,
+  type BlockState,
   isAnyListState,
   type ListItemState,
   type OrderListState,
@@ -10,27 +11,24 @@ import type { PasteData } from './pastedMarkdown'
 import { type Position, paragraph, type Records, recordAt, withChildren, withText } from './recordTree'
 
 /**
- * Numbers that no item can have at a place are words of what is pasted there, as in dates. Among bullets and tasks, a list of several
- * items begins with 1. Among counted items, a text of another program may begin with the number of its item, or hold several that count on.
+ * Numbers that no item can have at a place are words of a text that is pasted there, as in dates. Only the number of the item is
+ * one, and several that count from 1 among counted items.
  */
 export function withOwnNumbers(records: Records, at: Position, pasted: Records, data: PasteData): Records {
   const list = recordAt(records, at.slice(0, -2))
-  if (!list || !isAnyListState(list)) return pasted
-  const isText = !data.own && !/<li\b/i.test(data.html)
-  if ('start' in list.meta && !isText) return pasted
+  if (!list || !isAnyListState(list) || !isText(data)) return pasted
   const number = 'start' in list.meta ? list.meta.start + (at.at(-2) ?? 0) : null
   return pasted.flatMap((block): Records => {
     if (!isCounted(block)) return [block]
     const { start } = block.meta
-    const [item, ...others] = block.children
-    const isSingle = others.length === 0
-    if (isSingle && start === number) return [block]
-    // A whole line that begins with 1 is an item rather than a date, and so is one with others inside.
-    const isWord = isText && item?.children.length === 1 && (start !== 1 || !data.text.includes('\n'))
-    const countsOn = isSingle ? !isWord : runsOf(block, data).length === 1
-    return countsOn && (start === 1 || number !== null) ? [block] : withWords(list, block)
+    const isCountedAnew = number !== null && start === 1 && block.children.length > 1
+    const fits = start === number || isCountedAnew
+    return fits && runsOf(block, data).length === 1 ? [block] : withWords(list, block)
   })
 }
+
+/** Whether it comes from another program, and not as a list. */
+const isText = ({ own, html }: PasteData): boolean => !own && !/<li\b/i.test(html)
 
 function withWords({ meta }: AnyListState, { children }: OrderListState): Records {
   const items = children.map((item): ListItemState => ({ name: 'list-item', children: withMark(item) }))
@@ -45,7 +43,7 @@ export function withFirstNumber(pasted: Records, data: PasteData): Records {
   const blocks = withDates(pasted, data)
   const [first, ...others] = blocks
   const [item, ...items] = first && isCounted(first) ? first.children : []
-  if (!item || items.length > 0 || data.own || /<li\b/i.test(data.html)) return blocks
+  if (!item || items.length > 0 || !isText(data)) return blocks
   return [...withMark(item, item.meta?.orderMarker), ...others]
 }
 
@@ -54,15 +52,17 @@ export function withFirstNumber(pasted: Records, data: PasteData): Records {
  * the first and the last list go on with those above and below it.
  */
 export function withDates(pasted: Records, data: PasteData, place: TreeNode | null = null): Records {
+  if (data.own === 'words' && place?.blockName === 'paragraph') return pasted.map(withWordAtStart)
   if (data.own) return pasted
   return pasted.flatMap((block, index): Records => {
     if (!isCounted(block)) return [block]
     const runs = runsOf(block, data)
     const isInside = !place || (index > 0 && index < pasted.length - 1)
-    const fits = isInside || block.meta.start === 1 || keepsNumbers(place, block)
+    const fits = isInside || keepsNumbers(place, block, isNextNumber)
     if (fits && runs.length === 1) return [block]
     return runs.flatMap((children): Records => {
-      if (numberOf(children[0]) !== 1) return children.flatMap((item) => withMark(item))
+      const isWord = children.length === 1 && isText(data)
+      if (numberOf(children[0]) !== 1 || isWord) return children.flatMap((item) => withMark(item))
       const sourceMarkers = children.flatMap(({ meta }) => meta?.orderMarker ?? [])
       // Blank lines part it from the others.
       return [{ ...block, meta: { ...block.meta, start: 1, loose: false, sourceMarkers }, children }]
@@ -70,15 +70,18 @@ export function withDates(pasted: Records, data: PasteData, place: TreeNode | nu
   })
 }
 
+const withWordAtStart = (block: BlockState): BlockState =>
+  block.name === 'paragraph' ? withText(block, block.text.replace(/^\d+(?=[.)] )/, '$&\\')) : block
+
 /** The items of a list, parted where their numbers do not follow one another. */
 function runsOf({ children }: OrderListState, { html }: PasteData): ListItemState[][] {
   const runs: ListItemState[][] = []
   for (const item of children) {
     const run = runs.at(-1)
     const [number, next] = [numberOf(item), numberOf(run?.at(-1)) + 1]
-    // Writers of Markdown give 1 to all items, or add and remove some without counting anew.
-    const isLoose = numberOf(run?.[0]) === 1 && (number === 1 || (!html && Math.abs(number - next) === 1))
-    if (run && (number === next || isLoose)) run.push(item)
+    // Writers of Markdown may give 1 to all items.
+    const isSame = number === 1 && next === 2 && !html
+    if (run && (number === next || isSame)) run.push(item)
     else runs.push([item])
   }
   return runs

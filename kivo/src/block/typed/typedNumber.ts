@@ -49,14 +49,14 @@ function firstNumber(list: ListBlock): number | null {
  * Whether a typed number can begin a list. When the file is read, that is one with the lists right above and below, counted
  * from their first item on: the number has to fit there. A new first item may only push the others on by one.
  */
-export function keepsNumbers(block: TreeNode, typed: BlockState): boolean {
+export function keepsNumbers(block: TreeNode, typed: BlockState, fits = canFollow): boolean {
   if (!isCounted(typed)) return true
   const isAlike = (list: ListBlock): boolean => markerOf(list) === markdownListMarker(typed)
   const above = listBeside(block, 'prev')
   const below = listBeside(block, 'next')
   const { start } = typed.meta
   const next = below && isAlike(below) && 'start' in below.meta ? below.meta.start : start
-  return (!above || !isAlike(above) || canFollow(above.lastChild, typed)) && [start, start + 1].includes(next)
+  return (!above || !isAlike(above) || fits(above.lastChild, typed)) && [start, start + 1].includes(next)
 }
 
 /** Empty lines between lists set none of them apart. */
