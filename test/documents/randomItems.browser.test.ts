@@ -5,7 +5,7 @@ import type { TextPoint } from '../../kivo/src/selection/types'
 import { type BlockState, childrenOf } from '../../kivo/src/state/blockState'
 import { listIndentationFor } from '../../kivo/src/testing/anyOptions'
 import { openEditor, sourceOf } from '../../kivo/src/testing/editor'
-import { offer, take } from '../../kivo/src/testing/paste'
+import { offer, ownBlocks, take } from '../../kivo/src/testing/paste'
 import { testRandomly } from '../../kivo/src/testing/randomTest'
 import { seededNumbers } from '../../kivo/src/testing/seededRandom'
 import { DIALECTS } from './dialects'
@@ -30,7 +30,7 @@ interface Style {
 
 testRandomly(
   'items that are moved, pasted or typed leave all other lines of a list as they were',
-  [1, 2, 3, 4],
+  [1, 2, 3, 4, 251400889, 847971052, 972956638, 28586822],
   async (seed) => {
     const draw = seededNumbers(seed)
     for (let count = 0; count < 10; count++) {
@@ -57,7 +57,7 @@ testRandomly(
         const step = others.step.length > style.marker.length || others.step === '\t' ? others.step : '\t'
         const lines = text || `${linesOf(moved, { ...style, isLoose, step }).join('\n')}\n`
         if (isTyped) await userEvent.keyboard('{Enter}new')
-        else offer({ text: isAbove ? lines : `\n${lines}` })
+        else offer(ownBlocks(isAbove ? lines : `\n${lines}`))
         const wanted = write(changed(items, place, (own) => (isAbove ? [...added, own] : [own, ...added])))
         const told = `${JSON.stringify(lines)} ${isAbove ? 'above' : 'below'} ${target.text} in\n${before}`
         expect(sourceOf(kivo), told).toBe(wanted)
@@ -71,7 +71,7 @@ testRandomly(
 
 testRandomly(
   'an item that is moved leaves all other lines of a foreign document',
-  [1, 2, 3, 4],
+  [1, 2, 3, 4, 251400889, 847971052, 972956638, 28586822],
   async (seed) => {
     const draw = seededNumbers(seed)
     for (const [name, markdown] of Object.entries(DIALECTS))
@@ -89,7 +89,7 @@ testRandomly(
         const place = places[draw(places.length)]
         if (!place) return
         select(kivo, place.start)
-        offer({ text })
+        offer(ownBlocks(text))
         expectLinesAmong(sourceOf(kivo), left, moved, `${name}: ${JSON.stringify(text)} above ${place.text}`)
       })
   },

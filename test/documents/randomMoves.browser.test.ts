@@ -7,7 +7,7 @@ import { isBlankParagraph, isIndentedCode } from '../../kivo/src/state/blockBoun
 import { type BlockState, childrenOf, isAnyListState } from '../../kivo/src/state/blockState'
 import { openEditor, sourceOf } from '../../kivo/src/testing/editor'
 import { foreignProse } from '../../kivo/src/testing/foreignText'
-import { offer, take } from '../../kivo/src/testing/paste'
+import { offer, ownBlocks, take } from '../../kivo/src/testing/paste'
 import { testRandomly } from '../../kivo/src/testing/randomTest'
 import { seededNumbers, seededRandom } from '../../kivo/src/testing/seededRandom'
 import { changedLines, meaningOf } from './comparison'
@@ -18,7 +18,7 @@ const LONGEST = 200
 
 testRandomly(
   'blocks that are dragged, or cut or copied and pasted, here or in another document, keep their lines, and so do all others',
-  [1, 2, 3, 4, 5, 6, 7, 8, 990720800, 119969132],
+  [1, 2, 3, 4, 5, 6, 7, 8, 990720800, 119969132, 1017474433, 140745147],
   async (seed) => {
     const draw = seededNumbers(seed)
     const names = Object.keys(DIALECTS)
@@ -74,7 +74,7 @@ function move(from: Kivo, to: Kivo, draw: (limit: number) => number): void {
   to.setSelection({ kind: 'text', anchor: end, focus: end })
   to.insertParagraph('after', '', true)
   const target = sourceOf(to)
-  offer({ text })
+  offer(ownBlocks(text))
   const after = sourceOf(to)
   expectMoved(target, after, text, `pasted below ${index}`)
   const { jsonState } = to.editor

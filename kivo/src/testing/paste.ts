@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import { OWN_FORMAT } from '../clipboard/types'
 import type { KivoOptions } from '../config/options'
 import { TestPage } from './press'
 import { expectReadAsShown, isUndecided } from './readAsShown'
@@ -11,6 +12,9 @@ export interface Offer {
   /** Data in a form of its own. */
   readonly other?: readonly [type: string, data: string]
 }
+
+/** Whole blocks as this editor copies them. */
+export const ownBlocks = (text: string): Offer => ({ text, other: [OWN_FORMAT, 'blocks'] })
 
 function pasteEvent({ text, html, files = [], other }: Offer): ClipboardEvent {
   const clipboardData = new DataTransfer()
