@@ -103,6 +103,7 @@ describe('pasted text', () => {
       '1. a\n2. b\n\n|',
       '1. a\n2. b\n\n1\\. Mai|',
     ],
+    ['and into an item', { text: '1. Mai', other: [OWN_FORMAT, 'words'] }, '- a\n- |', '- a\n- 1\\. Mai|'],
     ['a step below the others', '2. x', '1. a\n\n|', '1. a\n2. x|'],
     [
       'a date out of an item into a sentence',
@@ -215,6 +216,7 @@ test.each<[string, Offer | string, string]>([
     '12\\. Mai: x\n\n20\\. Juni: y\n\n3\\. Juli: z|',
   ],
   ['dates in figures', '2026. 11. 12. x\n2026. 11. 19. y', '2026\\. 11. 12. x\n\n2026\\. 11. 19. y|'],
+  ['three days of a page', { html: '<p>12. x<p>13. y<p>14. z' }, '12\\. x\n\n13\\. y\n\n14\\. z|'],
   ['ranges of dates', '12. - 14. Mai\n20. - 22. Juni', '12\\. - 14. Mai\n\n20\\. - 22. Juni|'],
   ['a list that counts on', '3. x\n4. y', '3. x\n4. y|'],
   ['a list of another syntax', '(1) x\n(2) y', '(1) x\n(2) y|'],

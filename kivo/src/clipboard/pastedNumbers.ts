@@ -15,6 +15,7 @@ import { type Position, paragraph, type Records, recordAt, withChildren, withTex
  * one, and several that count from 1 among counted items.
  */
 export function withOwnNumbers(records: Records, at: Position, pasted: Records, data: PasteData): Records {
+  if (data.own === 'words') return pasted.map(withWordAtStart)
   const list = recordAt(records, at.slice(0, -2))
   if (!list || !isAnyListState(list) || !isText(data)) return pasted
   const number = 'start' in list.meta ? list.meta.start + (at.at(-2) ?? 0) : null
@@ -40,11 +41,10 @@ function withWords({ meta }: AnyListState, { children }: OrderListState): Record
 
 /** Behind other words, a single item goes on with them, and its number is one of them. */
 export function withFirstNumber(pasted: Records, data: PasteData): Records {
-  const blocks = withDates(pasted, data)
-  const [first, ...others] = blocks
+  const [first, ...others] = pasted
   const [item, ...items] = first && isCounted(first) ? first.children : []
-  if (!item || items.length > 0 || !isText(data)) return blocks
-  return [...withMark(item, item.meta?.orderMarker), ...others]
+  if (!item || items.length > 0 || !isText(data)) return withDates(pasted, data)
+  return [...withMark(item, item.meta?.orderMarker), ...withDates(others, data)]
 }
 
 /**
@@ -58,8 +58,10 @@ export function withDates(pasted: Records, data: PasteData, place: TreeNode | nu
     if (!isCounted(block)) return [block]
     const runs = runsOf(block, data)
     const isInside = !place || (index > 0 && index < pasted.length - 1)
+    // A page says itself where a list goes on.
+    const isMeant = block.meta.start === 1 || !data.html || !isText(data)
     const fits = isInside || keepsNumbers(place, block, isNextNumber)
-    if (fits && runs.length === 1) return [block]
+    if (isMeant && fits && runs.length === 1) return [block]
     return runs.flatMap((children): Records => {
       const isWord = children.length === 1 && isText(data)
       if (numberOf(children[0]) !== 1 || isWord) return children.flatMap((item) => withMark(item))
