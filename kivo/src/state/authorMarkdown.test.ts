@@ -690,6 +690,20 @@ test('another setting on how lists are written changes none that are there', () 
   expect(document.getSource()).toBe('- two\n     - two\n\na\n\n- one!\n  - one\n  - three\n')
 })
 
+test.each([
+  ['a list above one of another kind', 'a\n\n* b\n', 1, '- new'],
+  ['a list below one of another kind', 'a\n\n* b\n\nc\n', 2, '- new'],
+  ['link definitions below others', 'a\n\n[b]: 1\n[c]: 2\n', 3, '[d]: 3\n\n[e]: 4'],
+  ['the last line, which has no end', 'a\n\nb', 2, 'new'],
+])('what was new before another document was shown stays as it is: %s', (_, markdown, place, added) => {
+  const document = open(markdown)
+  document.apply(document.buildReplaceOp(document.getState().toSpliced(place, 0, ...open(added).getState())))
+  const source = document.getSource()
+  document.load(document.rawState, document.readings)
+  document.apply(type([0], 1, 'x'))
+  expect(document.getSource()).toBe(source.replace('a', 'ax'))
+})
+
 test('in a long list or table, an edit costs one of its parts', () => {
   const rows = Array.from({ length: 400 }, (_, index) => `|row ${index}|b|`)
   const items = Array.from({ length: 400 }, (_, index) => `*   item ${index}`)

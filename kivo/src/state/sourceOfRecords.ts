@@ -21,6 +21,8 @@ export interface Stretch {
   /** A long text is read in parts: what follows the last stretch of a part is known later. */
   next: Stretch | null
   previous: Stretch | null
+  /** The engine has written it, so it says nothing of what stands around it. */
+  readonly isNew?: true
 }
 
 /** Where a block was read from. */
@@ -48,11 +50,13 @@ const MOST_REPLACED = 50
 
 const originsOf = (record: BlockState | undefined): readonly Origin[] => (record && origins.get(record)) ?? []
 
+const wasRead = ({ stretch }: Origin): boolean => !stretch.isNew
+
 export const firstOrigin = (record: BlockState | undefined): Stretch | undefined =>
-  originsOf(record)[0]?.stretch
+  originsOf(record).find(wasRead)?.stretch
 
 export const lastOrigin = (record: BlockState | undefined): Stretch | undefined =>
-  originsOf(record).at(-1)?.stretch
+  originsOf(record).findLast(wasRead)?.stretch
 
 /** Neighbouring blocks, and the stretches that they come from. */
 export interface Group {
@@ -133,7 +137,7 @@ export function rememberSource(source: string, tokens: readonly BlockToken[], re
 /** The same for new blocks, which the engine has written. */
 export function rememberWritten(records: Records, text: string): void {
   if (records.some((record) => originsOf(record).length > 0)) return
-  const written = { records, text, above: '', below: '\n', next: null, previous: null }
+  const written: Stretch = { records, text, above: '', below: '', next: null, previous: null, isNew: true }
   for (const [place, record] of records.entries()) origins.set(record, [{ stretch: written, place }])
 }
 
