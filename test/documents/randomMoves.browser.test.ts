@@ -115,12 +115,12 @@ function takesIn(blocks: readonly BlockState[], next: readonly BlockState[]): bo
  */
 function expectMoved(without: string, withAll: string, moved: string, what: string): void {
   const [wanted, block, lines] = [linesOf(without), linesOf(moved), linesOf(withAll)]
+  const arrived = new Set(block.map((line) => line.trimStart()))
   // Nothing may be left of a document with empty items only.
   const isSame = [...lines, ''].some((_, start) => {
     const expected = wanted.toSpliced(start, 0, ...block)
-    // Items that join those of another list are set in as these are.
-    const isMoved = (index: number) => index >= start && index < start + block.length
-    const changed = lines.filter((line, index) => !isMoved(index) && line !== expected[index])
+    // Items that join those of another list are set in as these are, and a list may join its own copy.
+    const changed = lines.filter((line, index) => !arrived.has(line.trimStart()) && line !== expected[index])
     const isMargin = lines.every((line, index) => line.trimStart() === expected[index]?.trimStart())
     return lines.length === expected.length && isMargin && changed.length < 3
   })

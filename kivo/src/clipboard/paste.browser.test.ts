@@ -104,6 +104,9 @@ describe('pasted text', () => {
       '1. a\n2. b\n\n1\\. Mai|',
     ],
     ['and into an item', { text: '1. Mai', other: [OWN_FORMAT, 'words'] }, '- a\n- |', '- a\n- 1\\. Mai|'],
+    ['a text and later steps below a list', 'x\n\n3. y', '1. a\n\n|', '1. a\n\nx\n\n3. y|'],
+    ['later steps and a text above a list', '3. x\n\ny', '|\n\n1. a', '3. x\n\ny|\n\n1. a'],
+    ['steps above the next one', '2. x\n3. y', '|\n\n4. a', '2. x\n3. y|\n4. a'],
     ['a step below the others', '2. x', '1. a\n\n|', '1. a\n2. x|'],
     [
       'a date out of an item into a sentence',

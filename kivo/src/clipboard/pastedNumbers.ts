@@ -1,5 +1,5 @@
 import type { TreeNode } from '../block/base/treeNode'
-import { isCounted, isNextNumber, keepsNumbers } from '../block/typed/typedNumber'
+import { fitsList, isCounted, isNextNumber } from '../block/typed/typedNumber'
 import {
   type AnyListState,
   type BlockState,
@@ -57,11 +57,11 @@ export function withDates(pasted: Records, data: PasteData, place: TreeNode | nu
   return pasted.flatMap((block, index): Records => {
     if (!isCounted(block)) return [block]
     const runs = runsOf(block, data)
-    const isInside = !place || (index > 0 && index < pasted.length - 1)
+    const fitsAbove = !place || index > 0 || fitsList(place, 'prev', block, isNextNumber)
+    const fitsBelow = !place || index < pasted.length - 1 || fitsList(place, 'next', block, isNextNumber)
     // A page says itself where a list goes on.
     const isMeant = block.meta.start === 1 || !data.html || !isText(data)
-    const fits = isInside || keepsNumbers(place, block, isNextNumber)
-    if (isMeant && fits && runs.length === 1) return [block]
+    if (isMeant && fitsAbove && fitsBelow && runs.length === 1) return [block]
     return runs.flatMap((children): Records => {
       const isWord = children.length === 1 && isText(data)
       if (numberOf(children[0]) !== 1 || isWord) return children.flatMap((item) => withMark(item))

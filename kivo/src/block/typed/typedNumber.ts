@@ -47,16 +47,24 @@ function firstNumber(list: ListBlock): number | null {
 
 /**
  * Whether a typed number can begin a list. When the file is read, that is one with the lists right above and below, counted
- * from their first item on: the number has to fit there. A new first item may only push the others on by one.
+ * from their first item on: the number has to fit there.
  */
-export function keepsNumbers(block: TreeNode, typed: BlockState, fits = canFollow): boolean {
-  if (!isCounted(typed)) return true
-  const isAlike = (list: ListBlock): boolean => markerOf(list) === markdownListMarker(typed)
-  const above = listBeside(block, 'prev')
-  const below = listBeside(block, 'next')
+export const keepsNumbers = (block: TreeNode, typed: BlockState): boolean =>
+  fitsList(block, 'prev', typed, canFollow) && fitsList(block, 'next', typed, canFollow)
+
+/** The same for the list on one side. The one below counts on, or is pushed on by the new items. */
+export function fitsList(
+  block: TreeNode,
+  side: 'prev' | 'next',
+  typed: BlockState,
+  follows: typeof isNextNumber,
+): boolean {
+  const list = listBeside(block, side)
+  if (!isCounted(typed) || !list || markerOf(list) !== markdownListMarker(typed)) return true
+  if (side === 'prev') return follows(list.lastChild, typed)
   const { start } = typed.meta
-  const next = below && isAlike(below) && 'start' in below.meta ? below.meta.start : start
-  return (!above || !isAlike(above) || fits(above.lastChild, typed)) && [start, start + 1].includes(next)
+  const next = 'start' in list.meta ? list.meta.start : start
+  return next >= start && next <= start + typed.children.length
 }
 
 /** Empty lines between lists set none of them apart. */
