@@ -1,5 +1,5 @@
 import type { EditedText, TextChange } from '../../utils/textChange'
-import { refillFormat, typeBlankOver } from '../formatting/typedFormats'
+import { refillFormat, typeBehindMark, typeBlankOver } from '../formatting/typedFormats'
 import { withoutLostMarks } from '../keys/deletion'
 import { completeTyping, type TypedText } from '../writing/autoPair'
 import type { Format } from './formattedText'
@@ -16,6 +16,7 @@ const INPUT_RULES = [
   // First, since it is meant for the very next input after a deletion, and forgets that with any other.
   refillFormat,
   // These keep formats that would be undone, before marks that would be read otherwise can bring their closers.
+  typeBehindMark,
   writeBesideMarks,
   typeBlankOver,
 ] as const

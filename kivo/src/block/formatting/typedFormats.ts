@@ -14,12 +14,23 @@ import type { Content } from '../base/content'
 import type { WrittenInput } from '../content/inputRules'
 import { type TypedText, takeTyped } from '../writing/autoPair'
 import { endsFormat } from '../writing/unusedClosers'
-import { closersAfter, closersIn, lastEdit, remember, takeLastEdit, typedBefore } from '../writing/writing'
+import {
+  closersAfter,
+  closersIn,
+  isOfFormat,
+  lastEdit,
+  remember,
+  takeLastEdit,
+  takeMarkBack,
+  typedBefore,
+} from '../writing/writing'
 
 // Who goes on where a format ends, or in the place of its text, goes on in that format.
 
 /** What ends with the signs that it begins with. */
 const CLOSED: ReadonlySet<string> = new Set([...Object.keys(INLINE_FORMATS), 'inline_code', 'inline_math'])
+
+const LETTER = /^[\p{L}\p{N}]/u
 
 /**
  * Makes what an input has left of a text the text of its block. A format that ends with a blank now waits for its next word: if
@@ -158,12 +169,30 @@ export function typeBlankOver(
 /** A letter typed in the place of what a format has just lost has that format; null for any other input. */
 export function refillFormat(content: Content, { inserted }: WrittenInput): TypedText | null {
   const emptied = takeLastEdit(content, 'emptied')
-  if (!emptied || inserted?.start !== emptied.caret || !/^[\p{L}\p{N}]/u.test(inserted.insert)) return null
+  if (!emptied || inserted?.start !== emptied.caret || !LETTER.test(inserted.insert)) return null
   const { start, end } = emptied
   const refill = [{ start, end, insert: inserted.insert }]
   const refilled = restored(content, changedText(emptied.text, refill), start + inserted.insert.length)
   const closers = closersAfter(emptied.closers, refill)
   return { ...refilled, closers: awaitClosingMarks(content, refilled.text, refilled.start, closers) }
+}
+
+/**
+ * A letter behind a mark that was typed over the closing one of a format may show that it closes nothing, as in "max_depth". Then it
+ * is text, and the closing one goes on waiting.
+ */
+export function typeBehindMark(content: Content, { shown, inserted }: WrittenInput): EditedText | null {
+  if (!inserted || !LETTER.test(inserted.insert)) return null
+  const { start: end } = inserted
+  const { place, closers = [] } = typedBefore(content, end)?.typedOver.at(-1) ?? {}
+  const format = closers.find((closer) => isOfFormat(closer) && closer.close.start === place)
+  if (!format?.open || place !== end - 1) return null
+  const formats = formatsAround(content.syntaxOf(shown.text) ?? [], format.open.end)
+  if (formats.some(({ range }) => range.end === end)) return null
+  let start = end
+  while (takeMarkBack(content, start)) start--
+  content.edit({ start, end: start, insert: content.text.slice(start, end) })
+  return edited(content, [inserted], shown.start)
 }
 
 /** A text that was there before, or nearly so. */

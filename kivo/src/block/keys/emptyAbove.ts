@@ -2,7 +2,7 @@ import { emptyStates } from '../../state/blockState'
 import { createBlock } from '../base/blockTypes'
 import type { TreeNode } from '../base/treeNode'
 import { Format } from '../content/formattedText'
-import { convertMovedText, rejoin, rememberSplit } from '../writing/takenBack'
+import { rejoin, rememberSplit } from '../writing/takenBack'
 
 // A text keeps its block when an empty paragraph comes above it, or goes: a long one takes a while to be drawn anew.
 
@@ -19,7 +19,6 @@ export function insertEmptyAbove(content: Format, event: KeyboardEvent): boolean
   // The caret that the browser has set by itself at the start of the document would write into the new paragraph.
   document.getSelection()?.removeAllRanges()
   content.setCursor(0, 0, true)
-  convertMovedText(content, content)
   return true
 }
 

@@ -216,7 +216,11 @@ keyRules('Control+Delete', [
 
 keyRules('Control+Backspace Control+z', [['format', 'one **two** |three', 'one **two** |three']])
 
-keyRules('Backspace ArrowUp', [['date', 'a\n\n12. |Mai', '|a\n\n12\\. Mai']])
+keyRules('Backspace ArrowUp', [
+  ['date', 'a\n\n12. |Mai', '|a\n\n12\\. Mai'],
+  ['heading with a number', 'a\n\n## |2. b', '|a\n\n2\\. b'],
+])
+keyRules('Shift+Home Delete Enter', [['words before a number', 'a |2. b', '|2. b']])
 keyRules('Backspace Backspace', [['date', 'a\n\n12. |Mai', 'a|12. Mai']])
 keyRules('Delete', [['line without a text that ends with a backslash', 'a\\\n|\\\nb', 'a\\\n|b']])
 keyRules('Delete', [['date below a text', 'a |\n\n12. Mai', 'a |12. Mai']])

@@ -82,7 +82,11 @@ function staysText(edit: LineEdit): boolean {
   const { content, before, written, caret } = edit
   const { start, end, insert } = written
   const isMoved = insert.startsWith('\n') || (insert !== '' && start === end && caret <= start)
-  if (isMoved || isNumberOfText(edit)) return true
+  if (isMoved || isNumberOfText(edit)) {
+    // A heading may have lost its marks.
+    convertToParagraph(content)
+    return true
+  }
   return content.block.blockName === 'paragraph' && blockAt(content, start, before) !== null
 }
 

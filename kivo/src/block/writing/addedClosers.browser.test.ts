@@ -36,6 +36,8 @@ test.each([
   ['" b\\" ArrowDown', '*a¦* c', '*a b\\* c'],
   ['" (" ArrowDown', '**a¦**c', '**a (**c'],
   ['" " Backspace Backspace ArrowDown', '**a¦** c', 'c'],
+  ['" max_depth of"', 'a _b¦_ c', 'a _b max_depth of_ c'],
+  ['" 2*3*4 d"', 'a **b¦** c', 'a **b 2*3*4 d** c'],
   ['"(a" End " b" Enter', '¦', '(a) b'],
   ['"**a" End "** b" Enter', '¦', '**a** b'],
   ['"(a" End ")" ArrowDown', '¦', '(a)'],
@@ -204,6 +206,7 @@ test.each<[string, readonly (FormatType | `"${string}"`)[], string]>([
   ['**a|** b', ['em'], '**a** b'],
   ['|## a', ['strong', '"b"'], '## **b**a'],
   ['|', ['strong', '"Note:"', 'strong', '" text"'], '**Note:** text'],
+  ['|', ['strong', '"2*3 = 6"'], '**2*3 = 6**'],
   // Markdown reads no closing mark between a sign and a letter, nor an opening one between a letter and a sign.
   ['|', ['strong', '"Note:"', 'strong', '"text"'], '**Note**:text'],
   ['|', ['"Er sagte"', 'strong', '": „Nein!“"', 'strong', '" und ging."'], 'Er sagte: „**Nein**!“ und ging.'],
