@@ -400,6 +400,14 @@ test('a text from disk takes the place of what was typed, and can be undone', as
   expect([area.text(), rendered(), area.store.currentFile?.isSaved]).toEqual(['other\n', 'other', true])
 })
 
+test('the caret at the end of a text stays there when there is more above and below', async () => {
+  await inSource('one\ntwo')
+  await type(END)
+  reload('new one\ntwo\n\nthree\n')
+  await type('x')
+  expect(area.text()).toBe('new one\ntwox\n\nthree\n')
+})
+
 test('reading mode gets the last key, and no later one is shown and then lost', async () => {
   await inSource('text\n')
   await type('a')

@@ -363,7 +363,7 @@ export class SourceEditor {
     const changes = view.state.changes({ from, to, insert })
     const after = changes.apply(view.state.doc)
     const moved = (offset: number) =>
-      offset > from && offset < to
+      offset > from && offset <= to
         ? offsetOf(after, positionInLines(markdown, surroundings(view.state, offset, REACH)))
         : changes.mapPos(offset)
     const { anchor, head } = view.state.selection.main
