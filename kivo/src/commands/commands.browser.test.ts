@@ -11,6 +11,8 @@ describe('a paragraph command', () => {
     ['heading 1', 'ab|cde', '# ab|cde'],
     ['heading 1', '## ab|c ##', '# ab|c ##'],
     ['heading 2', '## ab|c ##', 'ab|c'],
+    ['heading 1', 'ab |', '# ab |'],
+    ['heading 1', '# ab |', 'ab |'],
     ['heading 2', 'a\nb|', '## a b|'],
     ['heading 2', 'a #|', '## a \\#|'],
     ['heading 2', '## a| \\##', 'a| ##'],

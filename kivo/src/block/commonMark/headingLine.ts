@@ -14,11 +14,12 @@ const CLOSING = /(?:^|(?<![ \t])[ \t]+)#+$/
 /** The length of the "#" run with the blanks on both sides; 0 for a text that is no heading line. */
 export const atxHeadingPrefixLength = (line: string): number => OPENING.exec(line)?.[0].length ?? 0
 
-/** Where the title stands in a heading line: between the "#" marks. */
+/** Where the title stands in a heading line: between the "#" marks. Without closing ones, a blank at its end is one that somebody has typed. */
 export function atxHeadingBodyRange(line: string): { readonly start: number; readonly end: number } {
   const start = atxHeadingPrefixLength(line)
-  const body = start > 0 ? line.slice(start).trimEnd().replace(CLOSING, '').trimEnd() : line
-  return { start, end: start + body.length }
+  const title = line.slice(start)
+  const isClosed = start > 0 && CLOSING.test(title.trimEnd())
+  return { start, end: start + (isClosed ? title.trimEnd().replace(CLOSING, '').trimEnd() : title).length }
 }
 
 /** The title of a heading line; a text that is no heading line is returned as it is. */
