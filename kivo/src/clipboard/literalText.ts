@@ -5,6 +5,7 @@ import { parseInline } from '../inline/parseInline'
 import type { InlineToken } from '../inline/token'
 import { asText } from '../state/textLines'
 import { trimBlankStart } from '../utils/markdown/blanks'
+import { BLOCKS, textsIn } from './pastedWhiteSpace'
 
 /** What is no syntax, or means everywhere what it means here. */
 const PLAIN: ReadonlySet<InlineToken['type']> = new Set([
@@ -32,6 +33,20 @@ export function escapeTexts(root: HTMLElement, options: KivoOptions): void {
     const text = withoutMarks(node.data, options)
     node.data = withoutBlockMarks(node, isBesideMarks(node) ? withoutLooseMarks(text) : text)
   }
+}
+
+/** A page that has lists says which numbers are those of items. All others are words, as in dates. */
+export function escapeNumbers(root: HTMLElement): void {
+  if (!root.querySelector('li')) return
+  for (const text of textsIn(root))
+    if (beginsLine(text)) text.data = text.data.replace(/^\s*\d{1,9}(?=[.)](?:\s|$))/, '$&\\')
+}
+
+function beginsLine({ parentElement: parent, previousSibling: before }: ChildNode): boolean {
+  if (before instanceof Text && !before.data.trim()) return beginsLine(before)
+  if (before) return before instanceof Element && before.matches(`br, ${BLOCKS}`)
+  if (!parent || parent.matches(`${WITH_MARKS}, pre, code`)) return false
+  return parent.matches(BLOCKS) || beginsLine(parent)
 }
 
 function withoutMarks(source: string, options: KivoOptions): string {

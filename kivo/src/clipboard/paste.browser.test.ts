@@ -70,7 +70,8 @@ describe('pasted text', () => {
     ['dates as topics', '12. Mai: x\n15. Juni: y', '1. a\n2. |', '1. a\n2. 12\\. Mai: x\n3. 15\\. Juni: y|'],
     ['a step with its number', '2. x', '1. a\n2. |', '1. a\n2. x|'],
     ['steps with theirs', '2. x\n3. y', '1. a\n2. |', '1. a\n2. x\n3. y|'],
-    ['steps that are counted anew', '1. x\n2. y', '1. a\n2. |', '1. a\n2. x\n3. y|'],
+    ['the first days of a month as topics', '1. x\n2. y', '1. a\n2. |', '1. a\n2. 1\\. x\n3. 2\\. y|'],
+    ['and behind words', '1. x\n2. y', '1. a |', '1. a 1. x\n\n   2\\. y|'],
     [
       'three days as topics',
       '12. x\n13. y\n14. z',
@@ -113,6 +114,18 @@ describe('pasted text', () => {
       { html: '<ul><li>31. x</li></ul>', text: '31. x' },
       'am |',
       'am 31. x|',
+    ],
+    [
+      'a date in figures out of an item into a sentence',
+      { html: '<ul><li>12. 6. x</li></ul>', text: '12. 6. x' },
+      'am |',
+      'am 12. 6. x|',
+    ],
+    [
+      'days in an item',
+      { html: '<ul><li>7. - 9. x</li><li>12. 6. y</li></ul>', text: '7. - 9. x\n12. 6. y' },
+      '|',
+      '- 7\\. - 9. x\n- 12\\. 6. y|',
     ],
     [
       'a bold date out of an item into a sentence',
@@ -220,12 +233,18 @@ test.each<[string, Offer | string, string]>([
   ],
   ['dates in figures', '2026. 11. 12. x\n2026. 11. 19. y', '2026\\. 11. 12. x\n\n2026\\. 11. 19. y|'],
   ['three days of a page', { html: '<p>12. x<p>13. y<p>14. z' }, '12\\. x\n\n13\\. y\n\n14\\. z|'],
+  ['one range of days', '1. - 3. x', '1\\. - 3. x|'],
   ['ranges of dates', '12. - 14. Mai\n20. - 22. Juni', '12\\. - 14. Mai\n\n20\\. - 22. Juni|'],
   ['a list that counts on', '3. x\n4. y', '3. x\n4. y|'],
   ['a list of another syntax', '(1) x\n(2) y', '(1) x\n(2) y|'],
   ['a list of ones', '1. x\n1. y\n1. z', '1. x\n1. y\n1. z|'],
   ['the first of a month and later days', '1. x\n3. y\n12. z', '1\\. x\n\n3\\. y\n\n12\\. z|'],
-  ['a day of a page with two entries', { html: '<p>1. x<p>1. y<p>2. z' }, '1\\. x\n\n1. y\n2. z|'],
+  ['a day of a page with two entries', { html: '<p>1. x<p>1. y<p>2. z' }, '1\\. x\n\n1\\. y\n\n2\\. z|'],
+  [
+    'the first days of two months',
+    { html: '<p>1. x<p>2. y<p>1. z<p>2. w' },
+    '1\\. x\n\n2\\. y\n\n1\\. z\n\n2\\. w|',
+  ],
   ['an own list', { text: '3. x\n7. y', other: [OWN_FORMAT, 'blocks'] }, '3. x\n7. y|'],
 ])('%s: its numbers are words where no list counts to them', async (_, offered, after) => {
   for (const fancyLists of [false, true]) expect(await paste(offered, '|', { fancyLists })).toBe(after)

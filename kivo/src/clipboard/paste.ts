@@ -22,7 +22,6 @@ import { codeInText } from './codeInText'
 import { copySelection } from './copy'
 import { cutSelection, isBeyondPage, putText, type TextRange, takeAdded } from './cut'
 import { isItem } from './listItems'
-import { parseHtml } from './markedHtml'
 import { singleHttpUrl } from './pageTitle'
 import { addressForLink, addressInText, linkSelection, titleAddresses } from './pasteAddress'
 import { pasteAbove, pasteBlocks } from './pasteBlocks'
@@ -303,14 +302,8 @@ function asWords([block, ...others]: Records, data: PasteData): string | null {
   const [text] = inner
   if (inner.length > 1) return null
   if (text?.name === 'atx-heading') return atxHeadingBody(text.text)
-  return text?.name === 'paragraph' ? withNumber(text.text, data.html) : asWords(inner, data)
-}
-
-/** Markdown takes a number at the start of an item for that of a list within it. */
-function withNumber(words: string, html: string): string {
-  const [number = ''] = /^\d+[.)]\s+/.exec(parseHtml(html).body.textContent.trim()) ?? []
-  const withoutMarks = words.replace(/^(?:<[^>]*>|[^\p{L}\d])+/u, '')
-  return withoutMarks.startsWith(number) ? words : number + words
+  // Behind other words, a number needs no backslash.
+  return text?.name === 'paragraph' ? text.text.replace(/^(\d+)\\(?=[.)])/, '$1') : asWords(inner, data)
 }
 
 /** A text and the blocks that are pasted into it, such that every part of the text has the marks that it needs. */

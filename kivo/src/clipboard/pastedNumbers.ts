@@ -10,10 +10,10 @@ import {
 import type { PasteData } from './pastedMarkdown'
 import { type Position, paragraph, type Records, recordAt, withChildren, withText } from './recordTree'
 
-/**
- * Numbers that no item can have at a place are words of a text that is pasted there, as in dates. Only the number of the item is
- * one, and several that count from 1 among counted items.
- */
+// In the text of another program, a number may be that of an item, or a word, as in dates. It is an item's only where a list shows that
+// very number: a word that is kept can be deleted, but nobody sees one that is gone.
+
+/** What a text brings into an item. */
 export function withOwnNumbers(records: Records, at: Position, pasted: Records, data: PasteData): Records {
   if (data.own === 'words') return pasted.map(withWordAtStart)
   const list = recordAt(records, at.slice(0, -2))
@@ -21,10 +21,7 @@ export function withOwnNumbers(records: Records, at: Position, pasted: Records, 
   const number = 'start' in list.meta ? list.meta.start + (at.at(-2) ?? 0) : null
   return pasted.flatMap((block): Records => {
     if (!isCounted(block)) return [block]
-    const { start } = block.meta
-    const isCountedAnew = number !== null && start === 1 && block.children.length > 1
-    const fits = start === number || isCountedAnew
-    return fits && runsOf(block, data).length === 1 ? [block] : withWords(list, block)
+    return block.meta.start === number && countsOn(block, data) ? [block] : withWords(list, block)
   })
 }
 
@@ -39,57 +36,48 @@ function withWords({ meta }: AnyListState, { children }: OrderListState): Record
   return [{ name: 'bullet-list', meta, children: items }]
 }
 
-/** Behind other words, a single item goes on with them, and its number is one of them. */
+/** Behind other words, the first line goes on with them, and its number is one of them. */
 export function withFirstNumber(pasted: Records, data: PasteData): Records {
   const [first, ...others] = pasted
   const [item, ...items] = first && isCounted(first) ? first.children : []
-  if (!item || items.length > 0 || !isText(data)) return withDates(pasted, data)
-  return [...withMark(item, item.meta?.orderMarker), ...withDates(others, data)]
+  if (!item || !isText(data)) return withDates(pasted, data)
+  return [
+    ...withMark(item, item.meta?.orderMarker),
+    ...items.flatMap((next) => withMark(next)),
+    ...withDates(others, data),
+  ]
 }
 
-/**
- * Outside of lists, numbers that do not follow one another are words, unless they are counted from 1. In the `place` of a block,
- * the first and the last list go on with those above and below it.
- */
+/** The same outside of lists. In the `place` of a block, the first and the last list go on with those above and below it. */
 export function withDates(pasted: Records, data: PasteData, place: TreeNode | null = null): Records {
   if (data.own === 'words' && place?.blockName === 'paragraph') return pasted.map(withWordAtStart)
-  if (data.own) return pasted
+  if (!isText(data)) return pasted
   return pasted.flatMap((block, index): Records => {
     if (!isCounted(block)) return [block]
-    const runs = runsOf(block, data)
     const fitsAbove = !place || index > 0 || fitsList(place, 'prev', block, isNextNumber)
     const fitsBelow = !place || index < pasted.length - 1 || fitsList(place, 'next', block, isNextNumber)
-    // A page says itself where a list goes on.
-    const isMeant = block.meta.start === 1 || !data.html || !isText(data)
-    if (isMeant && fitsAbove && fitsBelow && runs.length === 1) return [block]
-    return runs.flatMap((children): Records => {
-      const isWord = children.length === 1 && isText(data)
-      if (numberOf(children[0]) !== 1 || isWord) return children.flatMap((item) => withMark(item))
-      const sourceMarkers = children.flatMap(({ meta }) => meta?.orderMarker ?? [])
-      // Blank lines part it from the others.
-      return [{ ...block, meta: { ...block.meta, start: 1, loose: false, sourceMarkers }, children }]
-    })
+    // Lines of a page that begin with a later number are seldom the end of a list.
+    const isMeant = block.meta.start === 1 || !data.html
+    const isList = isMeant && fitsAbove && fitsBelow && countsOn(block, data)
+    return isList ? [block] : block.children.flatMap((item) => withMark(item))
   })
 }
 
 const withWordAtStart = (block: BlockState): BlockState =>
   block.name === 'paragraph' ? withText(block, block.text.replace(/^\d+(?=[.)] )/, '$&\\')) : block
 
-/** The items of a list, parted where their numbers do not follow one another. */
-function runsOf({ children }: OrderListState, { html }: PasteData): ListItemState[][] {
-  const runs: ListItemState[][] = []
-  for (const item of children) {
-    const run = runs.at(-1)
-    const [number, next] = [numberOf(item), numberOf(run?.at(-1)) + 1]
-    // Writers of Markdown may give 1 to all items.
-    const isSame = number === 1 && next === 2 && !html
-    if (run && (number === next || isSame)) run.push(item)
-    else runs.push([item])
-  }
-  return runs
+/** Whether each number follows the one before it, and no other mark does. Writers of Markdown may give 1 to all items. */
+function countsOn({ children }: OrderListState, { html }: PasteData): boolean {
+  if (children.some(({ children: [first] }) => first && isAnyListState(first))) return false
+  const numbers = children.map(numberOf)
+  const [first = 0] = numbers
+  return (
+    numbers.every((number, index) => number === first + index) ||
+    (!html && numbers.every((number) => number === 1))
+  )
 }
 
-const numberOf = (item?: ListItemState): number => Number(/\d+/.exec(item?.meta?.orderMarker ?? '')?.[0])
+const numberOf = ({ meta }: ListItemState): number => Number(/\d+/.exec(meta?.orderMarker ?? '')?.[0])
 
 /** The blocks of an item whose mark is a word. So are those right behind it, as in "12. 11. 2026" and "12. - 14. Mai". */
 function withMark(
