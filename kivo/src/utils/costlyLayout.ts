@@ -23,6 +23,16 @@ const LAYER_PROPERTIES = [
   'animation',
   'transition',
 ] as const
+/** What gives an element another height than that of its text. Columns that do not fit there stand beside it, and take long to be placed. */
+const HEIGHTS = [
+  'height',
+  'max-height',
+  'block-size',
+  'max-block-size',
+  'aspect-ratio',
+  'bottom',
+  'inset-block-end',
+] as const
 /** What is drawn on a surface of its own before it gets to the page. */
 const EFFECTS = ['filter', 'opacity', 'mix-blend-mode', 'mask-image'] as const
 /** These have layers in any case. */
@@ -65,7 +75,8 @@ function limitStyle(element: Element, style: CSSStyleDeclaration): void {
   flatten(style)
   for (const name of ['text-shadow', 'box-shadow'])
     if (style.getPropertyValue(name).length > LONGEST_SHADOW) style.removeProperty(name)
-  if (hasColumns(element) && isWithin(element, hasColumns)) {
+  const isCramped = hasHeight(element) || isWithin(element, (above) => hasColumns(above) || hasHeight(above))
+  if (hasColumns(element) && isCramped) {
     style.removeProperty('column-count')
     style.removeProperty('column-width')
   }
@@ -88,6 +99,11 @@ function flatten(style: CSSStyleDeclaration): void {
 const hasColumns = (element: Element): boolean => {
   const style = styleOf(element)
   return style !== null && (style.columnCount !== '' || style.columnWidth !== '')
+}
+
+const hasHeight = (element: Element): boolean => {
+  const style = styleOf(element)
+  return HEIGHTS.some((name) => style?.getPropertyValue(name))
 }
 
 /** What its attribute and its style say. */

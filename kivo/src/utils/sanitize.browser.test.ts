@@ -83,6 +83,10 @@ test.each([
   ['blended layers', stacked('mix-blend-mode:difference;transform:rotateX(1deg)')],
   ['shadows', `<p style="text-shadow:${'1px 1px 9px red,'.repeat(300)}0 0 red">a</p>`],
   ['spans', `<table>${`<tr>${'<td colspan=1000 rowspan=9999>a</td>'.repeat(10)}</tr>`.repeat(100)}</table>`],
+  [
+    'columns in a low box',
+    `<div style="height:1px;display:flex"><p style="columns:2">${'a<br>'.repeat(2000)}</p></div>`,
+  ],
   ['patterns', `<svg>${patterns.join('')}<rect fill="url(#p0)" width=90 height=90 /></svg>`],
 ])('%s within one another or by the hundred do not stop the window', async (_, html) => {
   const element = document.body.appendChild(document.createElement('div'))
