@@ -35,9 +35,8 @@ export function escapeTexts(root: HTMLElement, options: KivoOptions): void {
   }
 }
 
-/** A page that has lists says which numbers are those of items. All others are words, as in dates. */
+/** A page says which numbers are those of items. All others are words, as in dates. */
 export function escapeNumbers(root: HTMLElement): void {
-  if (!root.querySelector('li')) return
   for (const text of textsIn(root))
     if (beginsLine(text)) text.data = text.data.replace(/^\s*\d{1,9}(?=[.)](?:\s|$))/, '$&\\')
 }

@@ -29,7 +29,7 @@ import { pasteCells } from './pasteCells'
 import { withEdges } from './pastedEdges'
 import { isFromWordProcessor } from './pastedHtml'
 import { bareLinksOf, type PasteData, pastedBlocks, pastedMarkdown } from './pastedMarkdown'
-import { withDates, withFirstNumber, withOwnNumbers } from './pastedNumbers'
+import { withDates, withFirstNumber, withOwnNumbers, withPlainNumber } from './pastedNumbers'
 import {
   type Position,
   paragraph,
@@ -268,7 +268,8 @@ function insertInCell(range: TextRange, markdown: string, blocks: Records, data:
   const text = markdown.replace(/^\s*\n|(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/g, '')
   // A cell is one line, in which fences would be read as marks of a word.
   const written = text.replace(/^(`{3,}).*\n([\s\S]*?)\n\1$/gm, (_, _fence, code: string) => codeInText(code))
-  insertText(range, asWords(blocks, data) || written)
+  // No list begins there, so that numbers need no backslash.
+  insertText(range, asWords(blocks, data) || written.replace(/^(\d+)\\(?=[.)])/gm, '$1'))
 }
 
 /** How blocks are read that are pasted at a place: some stand at the top level only, or at the start of the document. */
@@ -302,8 +303,7 @@ function asWords([block, ...others]: Records, data: PasteData): string | null {
   const [text] = inner
   if (inner.length > 1) return null
   if (text?.name === 'atx-heading') return atxHeadingBody(text.text)
-  // Behind other words, a number needs no backslash.
-  return text?.name === 'paragraph' ? text.text.replace(/^(\d+)\\(?=[.)])/, '$1') : asWords(inner, data)
+  return text?.name === 'paragraph' ? withPlainNumber(text.text) : asWords(inner, data)
 }
 
 /** A text and the blocks that are pasted into it, such that every part of the text has the marks that it needs. */

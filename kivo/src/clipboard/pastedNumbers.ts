@@ -21,12 +21,12 @@ export function withOwnNumbers(records: Records, at: Position, pasted: Records, 
   const number = 'start' in list.meta ? list.meta.start + (at.at(-2) ?? 0) : null
   return pasted.flatMap((block): Records => {
     if (!isCounted(block)) return [block]
-    return block.meta.start === number && countsOn(block, data) ? [block] : withWords(list, block)
+    return block.meta.start === number && countsOn(block) ? [block] : withWords(list, block)
   })
 }
 
-/** Whether it comes from another program, and not as a list. */
-const isText = ({ own, html }: PasteData): boolean => !own && !/<li\b/i.test(html)
+/** Whether nothing else says what a number is: this editor does, and so do pages. */
+const isText = ({ own, html }: PasteData): boolean => !own && !html
 
 function withWords({ meta }: AnyListState, { children }: OrderListState): Records {
   const items = children.map((item): ListItemState => ({ name: 'list-item', children: withMark(item) }))
@@ -39,6 +39,8 @@ function withWords({ meta }: AnyListState, { children }: OrderListState): Record
 /** Behind other words, the first line goes on with them, and its number is one of them. */
 export function withFirstNumber(pasted: Records, data: PasteData): Records {
   const [first, ...others] = pasted
+  if (first?.name === 'paragraph' && data.html)
+    return [withText(first, withPlainNumber(first.text)), ...others]
   const [item, ...items] = first && isCounted(first) ? first.children : []
   if (!item || !isText(data)) return withDates(pasted, data)
   return [
@@ -56,9 +58,7 @@ export function withDates(pasted: Records, data: PasteData, place: TreeNode | nu
     if (!isCounted(block)) return [block]
     const fitsAbove = !place || index > 0 || fitsList(place, 'prev', block, isNextNumber)
     const fitsBelow = !place || index < pasted.length - 1 || fitsList(place, 'next', block, isNextNumber)
-    // Lines of a page that begin with a later number are seldom the end of a list.
-    const isMeant = block.meta.start === 1 || !data.html
-    const isList = isMeant && fitsAbove && fitsBelow && countsOn(block, data)
+    const isList = fitsAbove && fitsBelow && countsOn(block)
     return isList ? [block] : block.children.flatMap((item) => withMark(item))
   })
 }
@@ -66,15 +66,15 @@ export function withDates(pasted: Records, data: PasteData, place: TreeNode | nu
 const withWordAtStart = (block: BlockState): BlockState =>
   block.name === 'paragraph' ? withText(block, block.text.replace(/^\d+(?=[.)] )/, '$&\\')) : block
 
+/** A line behind other words, where its number needs no backslash. */
+export const withPlainNumber = (line: string): string => line.replace(/^(\d+)\\(?=[.)])/, '$1')
+
 /** Whether each number follows the one before it, and no other mark does. Writers of Markdown may give 1 to all items. */
-function countsOn({ children }: OrderListState, { html }: PasteData): boolean {
+function countsOn({ children }: OrderListState): boolean {
   if (children.some(({ children: [first] }) => first && isAnyListState(first))) return false
   const numbers = children.map(numberOf)
   const [first = 0] = numbers
-  return (
-    numbers.every((number, index) => number === first + index) ||
-    (!html && numbers.every((number) => number === 1))
-  )
+  return numbers.every((number, index) => number === first + index) || numbers.every((number) => number === 1)
 }
 
 const numberOf = ({ meta }: ListItemState): number => Number(/\d+/.exec(meta?.orderMarker ?? '')?.[0])
