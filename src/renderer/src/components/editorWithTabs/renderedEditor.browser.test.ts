@@ -92,6 +92,19 @@ test.each([
   await vi.waitFor(() => expect([text(), store.currentFile?.diskConflict]).toEqual([left, isAsked]))
 })
 
+test('a text that another program has taken away for a while comes back with its caret', async () => {
+  store.LISTEN_FOR_FILE_CHANGE()
+  open('b', 'one\n\ntwo\n\nthree\n')
+  await userEvent.keyboard('{Control>}{End}{/Control}')
+  for (const [step, markdown] of ['one\n\ntwo\n', 'one\n\ntwo\n\nthree\n'].entries()) {
+    const change = { pathname: '/b', data: fileOnDisk('/b', markdown), mtimeMs: step + 2 }
+    main.push('lv::update-file', { type: 'change', change })
+    await vi.waitFor(() => expect(text()).toBe(markdown))
+  }
+  await userEvent.keyboard('!')
+  expect(text()).toBe('one\n\ntwo\n\nthree!\n')
+})
+
 test('a long document comes back with its own blocks, which follow further edits', async () => {
   const book = `${Array.from({ length: 1200 }, (_, index) => `text ${index}`).join('\n\n')}\n`
   const lastBlock = () => editor.engine.editor.scrollPage?.lastChild

@@ -33,6 +33,13 @@ interface Hidden extends Writing {
   readonly cursor: IndexCursor | null
 }
 
+/** What another program has replaced, and where the caret went then. */
+interface Replaced {
+  readonly markdown: string
+  readonly selection: SelectionState | null
+  readonly left: string
+}
+
 /** A place of the source, and what was selected for it: while nobody moves from there, it leads back to the same place. */
 interface TakenCursor {
   readonly cursor: IndexCursor
@@ -59,6 +66,7 @@ export class RenderedEditor {
   #isLoading = false
   #hidden: Hidden | null = null
   #taken: TakenCursor | null = null
+  #replaced: Replaced | null = null
   /** From before the document was only read. */
   #interrupted: Writing | null = null
   /** The steps of all histories that took over what another program had written. */
@@ -229,7 +237,7 @@ export class RenderedEditor {
     if (hidden && id === this.#documentId && markdown !== undefined) {
       this.#takeBack(markdown, kivoIndexCursor ?? null, hidden)
     } else {
-      if (markdown !== undefined && isReload) this.#replace(markdown)
+      if (markdown !== undefined && isReload) this.#reload(markdown)
       else if (markdown !== undefined) this.#switchTo(id ?? null, markdown, Boolean(kivoIndexCursor), hidden)
       if (cursor) this.engine.setSelection(cursor)
       else if (kivoIndexCursor) this.#selectSource(kivoIndexCursor)
@@ -287,6 +295,21 @@ export class RenderedEditor {
 
   #forgetSourceCursor(): void {
     if (this.#store.currentFile) this.#store.currentFile.kivoIndexCursor = null
+  }
+
+  /** Takes over what another program has written. A text that was only away for a while, as with git, has its caret again. */
+  #reload(markdown: string): void {
+    this.flush()
+    const { engine } = this
+    const selected = (): string => JSON.stringify(engine.getSelectionState())
+    const [last, before, selection] = [this.#replaced, this.#text.markdown, engine.getSelectionState()]
+    const isBack = last?.markdown === markdown && last.left === selected()
+    this.#replace(markdown)
+    if (isBack) {
+      keepOutsideFocus(this.container, () => engine.setSelection(last.selection))
+      showCaret(this.container)
+    }
+    this.#replaced = { markdown: before, selection, left: selected() }
   }
 
   /**
