@@ -2,6 +2,7 @@ import {
   type AnyListItemState,
   type AnyListState,
   type BlockState,
+  childrenOf,
   isAnyListState,
   markdownListMarker,
 } from '../state/blockState'
@@ -92,8 +93,21 @@ export function withoutEmptyMark(item: AnyListItemState): Records {
 /** Blocks without the empty item at an edge, which stands for the line end beside it, where no text is there to need it. */
 export function withoutLineEnd(blocks: Records, edge: 0 | -1 = -1): Records {
   const list = blocks.at(edge)
-  if (!list || !isAnyListState(list) || list.children.length < 2) return blocks
-  const [text, ...others] = list.children.at(edge)?.children ?? []
-  const isEmpty = text?.name === 'paragraph' && !text.text && others.length === 0
-  return isEmpty ? blocks.with(edge, withChildren(list, list.children.toSpliced(edge, 1))) : blocks
+  if (!list || !isAnyListState(list)) return blocks
+  const items = withoutEmptyItem(list.children, edge)
+  return items.length > 0 && items !== list.children ? blocks.with(edge, withChildren(list, items)) : blocks
+}
+
+/** At the end, it may be that of an inner list, which it can have for itself. */
+function withoutEmptyItem(items: Records, edge: 0 | -1): Records {
+  const item = items.at(edge)
+  const [text, ...others] = item ? childrenOf(item) : []
+  if (!item || text?.name !== 'paragraph') return items
+  const inner = others.at(-1)
+  if (!inner) return text.text ? items : items.toSpliced(edge, 1)
+  if (edge === 0 || !isAnyListState(inner)) return items
+  const left = withoutEmptyItem(inner.children, edge)
+  if (left === inner.children) return items
+  const kept = left.length > 0 ? [withChildren(inner, left)] : []
+  return items.with(edge, withChildren(item, [text, ...others.slice(0, -1), ...kept]))
 }

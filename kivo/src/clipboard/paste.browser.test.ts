@@ -49,6 +49,7 @@ describe('pasted text', () => {
       '- a\n- |\n- b',
       '- a\n- x|\n- b',
     ],
+    ['an item with the first of those inside', '- x\n  - y\n  - \n', '- |a', '- x\n  - y\n- |a'],
     ['items with their start', '- \n- a\n', '- z|\n- c', '- z\n- a|\n- c'],
     ['tasks with their start', '- [ ] \n- [x] a\n', '- [ ] z|', '- [ ] z\n- [x] a|'],
     ['items with their start behind a title', '- \n- a\n- b\n', '# z|', '# z\n\n- a\n- b|'],

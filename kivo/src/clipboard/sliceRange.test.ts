@@ -23,6 +23,7 @@ test.each([
   ['items in a quote are a list of their own', '> a\n>\n> - b¦c\n> - d¦e', '- c\n- d'],
   ['a line end further in is an empty item', '- a\n  - b¦\n- c¦', '- \n- c'],
   ['the line end of the item around is an empty item', '- a¦\n  - b\n  - c¦', '- \n- b\n- c'],
+  ['also where that is numbered', '1. a¦\n   - b\n   - c¦', '- \n- b\n- c'],
   ['nested items stand beside later ones', '- a\n  - b¦c\n- d¦e', '- c\n- d'],
   ['tasks leave the mark of the item around them', '- a\n  - [ ] ¦b\n  - ¦c', '- [ ] b'],
   ['tasks stand beside later items', '- a\n  - [ ] ¦b\n- c¦', '- [ ] b\n- c'],

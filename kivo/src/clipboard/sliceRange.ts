@@ -92,12 +92,19 @@ function sliceContainer(record: Records[number], start: Place | null, end: Place
   const listOf = (items: Records) => withChildren(record, withEdgeItems(before, items, start, end))
   if (!start || !first || before.includes(first) || !beginsWithList(first)) return [listOf(after)]
   // Nothing is selected of the mark above an inner list: its items come without it, and join later ones of their kind.
-  const inner = first.children
-  if (inner.some((block) => isAnyListState(block) && block.name !== record.name))
-    return [...inner, ...(others.length > 0 ? [withChildren(record, others)] : [])]
+  const [list, ...below] = first.children
   // When a selection begins at the end of an item's text, that line end is selected, too.
-  const lineEnd = start.at.length === 2 ? [emptied(first)] : []
-  return [listOf([...lineEnd, ...withoutEmptyMark(first), ...others])]
+  const withLineEnd = (items: Records): Records => {
+    const [item] = items
+    return item && start.at.length === 2 ? [emptied(item), ...items] : items
+  }
+  if (list && first.children.some((block) => isAnyListState(block) && block.name !== record.name))
+    return [
+      withChildren(list, withLineEnd(childrenOf(list))),
+      ...below,
+      ...(others.length > 0 ? [withChildren(record, others)] : []),
+    ]
+  return [listOf(withLineEnd([...withoutEmptyMark(first), ...others]))]
 }
 
 /** An item of which only a line's start or end is selected stays, empty: it keeps what is pasted apart from its text. */
