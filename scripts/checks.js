@@ -30,12 +30,6 @@ export async function checkSources() {
   return { passed, failed: checks.length - passed }
 }
 
-export async function checkEverything() {
-  const sources = await checkSources()
-  const tests = await runTests([])
-  return { passed: sources.passed + tests.passed, failed: sources.failed + tests.failed }
-}
-
 async function checkTypes() {
   const results = []
   for (const project of PROJECTS)

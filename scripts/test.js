@@ -8,13 +8,16 @@ test(process.argv.slice(2))
 async function test(parts) {
   const { installTestPrograms, setUp } = await import('./setUp.js')
   await setUp().then(installTestPrograms).catch(failInOneLine)
-  const { checkEverything, checkSources, runTests } = await import('./checks.js')
-  const [first] = parts
-  const { passed, failed } = await (first === 'checks'
-    ? checkSources()
-    : first
-      ? runTests(parts)
-      : checkEverything())
-  console.log(`${passed} passed, ${failed} failed`)
+  const { checkSources, runTests } = await import('./checks.js')
+  const tests = parts.filter((part) => part !== 'checks')
+  const isAll = parts.length === 0
+  const outcomes = [
+    ...(isAll || tests.length < parts.length ? [await checkSources()] : []),
+    ...(isAll || tests.length > 0 ? [await runTests(tests)] : []),
+  ]
+  /** @param {'passed' | 'failed'} key */
+  const sum = (key) => outcomes.reduce((total, outcome) => total + outcome[key], 0)
+  const failed = sum('failed')
+  console.log(`${sum('passed')} passed, ${failed} failed`)
   process.exit(failed > 0 ? 1 : 0)
 }
