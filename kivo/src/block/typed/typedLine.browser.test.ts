@@ -74,7 +74,7 @@ test.each([
   [
     'so it does in a list that begins elsewhere',
     '"12. Mai" Enter "15. Mai" Enter "17. Mai"',
-    '12. Mai\n\n15\\. Mai\n\n17. Mai|',
+    '12. Mai\n\n15\\. Mai\n\n17\\. Mai|',
   ],
   ['so does the same date typed twice', '"3. Juni" Enter "3. Juni"', '3. Juni\n\n3\\. Juni|'],
   [

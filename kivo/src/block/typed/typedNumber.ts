@@ -50,7 +50,15 @@ function firstNumber(list: ListBlock): number | null {
  * from their first item on: the number has to fit there.
  */
 export const keepsNumbers = (block: TreeNode, typed: BlockState): boolean =>
-  fitsList(block, 'prev', typed, canFollow) && fitsList(block, 'next', typed, canFollow)
+  fitsList(block, 'prev', typed, canFollow) &&
+  fitsList(block, 'next', typed, canFollow) &&
+  (canBeginItem(typed) || !isBelowNumber(block))
+
+/** Whether the line above begins with a number that is a word, as the first of several dates. */
+function isBelowNumber({ prev }: TreeNode): boolean {
+  const above = prev instanceof Block ? prev.getState() : null
+  return above?.name === 'paragraph' && /(?:^|\n)\d+\\?[.)] [^\n]*$/.test(above.text)
+}
 
 /** The same for the list on one side. The one below counts on, or is pushed on by the new items. */
 export function fitsList(
