@@ -72,6 +72,12 @@ describe('pasted text', () => {
     ['a step with its number', '2. x', '1. a\n2. |', '1. a\n2. x|'],
     ['steps with theirs', '2. x\n3. y', '1. a\n2. |', '1. a\n2. x\n3. y|'],
     ['the first days of a month as topics', '1. x\n2. y', '1. a\n2. |', '1. a\n2. 1\\. x\n3. 2\\. y|'],
+    [
+      'below another line, as texts',
+      'x\n1. y\n2. z',
+      '1. a\n2. |',
+      '1. a\n\n2. x\n\n   1\\. y\n\n   2\\. z|',
+    ],
     ['and behind words', '1. x\n2. y', '1. a |', '1. a 1. x\n\n   2\\. y|'],
     [
       'three days as topics',

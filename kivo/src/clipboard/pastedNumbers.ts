@@ -18,10 +18,11 @@ export function withOwnNumbers(records: Records, at: Position, pasted: Records, 
   if (data.own === 'words') return pasted.map(withWordAtStart)
   const list = recordAt(records, at.slice(0, -2))
   if (!list || !isAnyListState(list) || !isText(data)) return pasted
-  const number = 'start' in list.meta ? list.meta.start + (at.at(-2) ?? 0) : null
-  return pasted.flatMap((block): Records => {
-    if (!isCounted(block)) return [block]
-    return block.meta.start === number && countsOn(block) ? [block] : withWords(list, block)
+  const isFirst = at.at(-1) === 0
+  const number = isFirst && 'start' in list.meta ? list.meta.start + (at.at(-2) ?? 0) : null
+  return pasted.flatMap((block, index): Records => {
+    if (!isCounted(block) || (block.meta.start === number && countsOn(block))) return [block]
+    return index === 0 ? withWords(list, block) : block.children.flatMap((item) => withMark(item))
   })
 }
 

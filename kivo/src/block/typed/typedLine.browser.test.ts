@@ -72,11 +72,11 @@ test.each([
     '1. [ ] a\n2. [x] b\n3. c\n4. d|',
   ],
   [
-    'so it does in a list that begins elsewhere',
+    'the number above it is a word, too, if it begins a list of its own',
     '"12. Mai" Enter "15. Mai" Enter "17. Mai"',
-    '12. Mai\n\n15\\. Mai\n\n17\\. Mai|',
+    '12\\. Mai\n\n15\\. Mai\n\n17\\. Mai|',
   ],
-  ['so does the same date typed twice', '"3. Juni" Enter "3. Juni"', '3. Juni\n\n3\\. Juni|'],
+  ['so is the same date typed twice', '"3. Juni" Enter "3. Juni"', '3\\. Juni\n\n3\\. Juni|'],
   [
     'and in an item, where it begins no list',
     '"- 12. Mai" Enter "15. Mai" Enter Tab "2. Juni" Enter "Ann"',

@@ -3,12 +3,14 @@ import { isRule } from '../../state/blockBoundaries'
 import { CODE_INDENT, indentationWidth } from '../../utils/indentation'
 import type { Block } from '../base/block'
 import { blocksOf, fillWith, moveBlocks, removeWithEmptied } from '../base/blockMoves'
+import { isListBlock } from '../base/listBlock'
 import { isFirstInTask, isListItem, isQuote } from '../base/nodeKinds'
 import type { Parent } from '../base/parent'
 import type { TreeNode } from '../base/treeNode'
 import { leaveList, leaveQuote, startItem } from '../commonMark/levelMoves'
 import { newItem } from '../commonMark/listItemMoves'
 import { recordFrom } from '../commonMark/listRecords'
+import { withOwnNumber } from '../commonMark/ownNumber'
 import type { Format } from '../content/formattedText'
 import { TaskListItem } from '../gfm/taskListItem'
 import { acceptOffer, type OfferedLine, offer, offeredLine, withdrawOffer } from '../writing/offeredLine'
@@ -317,8 +319,15 @@ function take(content: Format, line: OfferedLine, { level, used, kind, indent = 
       content.setCursor(rest.length, rest.length, true)
     }
   }
-  if (kind === 'number') keepAsText(content)
-  else if (rest && kind !== 'box') content.checkInlineUpdate('')
+  if (kind === 'number') {
+    keepAsText(content)
+    // The number of a single item above was a word, too, if no list goes on below.
+    const above =
+      level && !isListBlock(block.next) && isListBlock(block.prev)
+        ? block.prev.firstContentInDescendant()
+        : null
+    if (above?.parent?.isOnlyChild()) withOwnNumber(above)
+  } else if (rest && kind !== 'box') content.checkInlineUpdate('')
   const made = content.kivo.editor.activeContentBlock
   if (kind === 'holder' && mark && made) rememberMarkAround(made, mark)
 }
