@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { getClipBoardHtml } from '../export/html'
 import { openEditor } from '../testing/editor'
 import { textWith } from '../testing/mouse'
-import { type Offer, offer, paste, take } from '../testing/paste'
+import { type Offer, offer, ownBlocks, paste, take } from '../testing/paste'
 import { TestPage } from '../testing/press'
 import { OWN_FORMAT } from './types'
 
@@ -115,6 +115,12 @@ describe('pasted text', () => {
     ['a text and later steps below a list', 'x\n\n3. y', '1. a\n\n|', '1. a\n\nx\n\n3. y|'],
     ['later steps and a text above a list', '3. x\n\ny', '|\n\n1. a', '3. x\n\ny|\n\n1. a'],
     ['steps above the next one', '2. x\n3. y', '|\n\n4. a', '2. x\n3. y|\n4. a'],
+    [
+      'own items above a list that begins elsewhere',
+      ownBlocks('1. x\n'),
+      '|\n\n3. a\n4. b',
+      '3. x|\n4. a\n5. b',
+    ],
     ['a step below the others', '2. x', '1. a\n\n|', '1. a\n2. x|'],
     [
       'a date out of an item into a sentence',
@@ -140,6 +146,7 @@ describe('pasted text', () => {
       'am |',
       'am **31. x** y|',
     ],
+    ['an item with its end behind a title', ownBlocks('2. x\n\n'), '## a|', '## a\n\n2. x|'],
     ['a title with its number', '2. x', '## |', '## 2. x|'],
     ['an item of a page as a title', { html: '<ul><li>x</li></ul>', text: 'x' }, '## |', '## x|'],
     ['a line that begins with a date', 'am\n31. x', '|', 'am\n31. x|'],

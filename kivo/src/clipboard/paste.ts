@@ -238,8 +238,8 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
       : withDates(arrived, data, block.parent)
   })
   // A title may begin with its number.
-  const isTitle =
-    block instanceof HeadingContent && !markdown.trim().includes('\n') && blocks.some(isAnyListState)
+  const isLine = !around.head && !markdown.trim().includes('\n')
+  const isTitle = block instanceof HeadingContent && isLine && blocks.some(isAnyListState)
   const placed = isTitle ? [paragraph(asWords(blocks, data) ?? markdown.trim())] : blocks
   const fitted = withWholeFormats(range, placed)
   const host =

@@ -1,5 +1,6 @@
 import type { TreeNode } from '../block/base/treeNode'
-import { fitsList, isCounted, isNextNumber } from '../block/typed/typedNumber'
+import { withNumbers } from '../block/commonMark/listRecords'
+import { fitsList, isCounted, isNextNumber, listBeside } from '../block/typed/typedNumber'
 import {
   type AnyListState,
   type BlockState,
@@ -54,7 +55,7 @@ export function withFirstNumber(pasted: Records, data: PasteData): Records {
 /** The same outside of lists. In the `place` of a block, the first and the last list go on with those above and below it. */
 export function withDates(pasted: Records, data: PasteData, place: TreeNode | null = null): Records {
   if (data.own === 'words' && place?.blockName === 'paragraph') return pasted.map(withWordAtStart)
-  if (!isText(data)) return pasted
+  if (!isText(data)) return place ? aboveList(pasted, place) : pasted
   return pasted.flatMap((block, index): Records => {
     if (!isCounted(block)) return [block]
     const fitsAbove = !place || index > 0 || fitsList(place, 'prev', block, isNextNumber)
@@ -62,6 +63,18 @@ export function withDates(pasted: Records, data: PasteData, place: TreeNode | nu
     const isList = fitsAbove && fitsBelow && countsOn(block)
     return isList ? [block] : block.children.flatMap((item) => withMark(item))
   })
+}
+
+/** A list begins with the same number when others come to stand above it. */
+function aboveList(pasted: Records, place: TreeNode): Records {
+  const [last, below] = [pasted.at(-1), listBeside(place, 'next')]
+  if (!last || !isAnyListState(last) || !below || !('start' in below.meta)) return pasted
+  if (fitsList(place, 'next', last, isNextNumber)) return pasted
+  const { start } = below.meta
+  return pasted.with(
+    -1,
+    withNumbers(last, ({ sourceMarkers: _, ...meta }) => ({ ...meta, start })),
+  )
 }
 
 const withWordAtStart = (block: BlockState): BlockState =>

@@ -1,6 +1,7 @@
 import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
+import { withNumbers } from '../block/commonMark/listRecords'
 import { isBlankParagraph } from '../state/blockBoundaries'
-import { type BlockState, childrenOf, isAnyListState } from '../state/blockState'
+import { type AnyListState, type BlockState, childrenOf, isAnyListState } from '../state/blockState'
 import { beginsWithList, withoutEmptyMark } from './listItems'
 import {
   edgeText,
@@ -89,7 +90,8 @@ function sliceContainer(record: Records[number], start: Place | null, end: Place
   if (after.length === 0) return []
   if (!isAnyListState(record)) return [withChildren(record, after)]
   const [first, ...others] = after
-  const listOf = (items: Records) => withChildren(record, withEdgeItems(before, items, start, end))
+  const left = countedFrom(record, start?.at[0] ?? 0)
+  const listOf = (items: Records) => withChildren(left, withEdgeItems(before, items, start, end))
   if (!start || !first || before.includes(first) || !beginsWithList(first)) return [listOf(after)]
   // Nothing is selected of the mark above an inner list: its items come without it, and join later ones of their kind.
   const [list, ...below] = first.children
@@ -105,6 +107,12 @@ function sliceContainer(record: Records[number], start: Place | null, end: Place
       ...(others.length > 0 ? [withChildren(record, others)] : []),
     ]
   return [listOf(withLineEnd([...withoutEmptyMark(first), ...others]))]
+}
+
+/** People refer to the items of a list that goes on with another one by their numbers. Those from 1 on are counted anew. */
+function countedFrom(list: AnyListState, index: number): AnyListState {
+  if (!('start' in list.meta) || list.meta.start === 1 || index === 0) return list
+  return withNumbers(list, ({ sourceMarkers: _, ...meta }) => ({ ...meta, start: meta.start + index }))
 }
 
 /** An item of which only a line's start or end is selected stays, empty: it keeps what is pasted apart from its text. */

@@ -76,7 +76,7 @@ export function fitsList(
 }
 
 /** Empty lines between lists set none of them apart. */
-function listBeside(block: TreeNode, side: 'prev' | 'next'): ListBlock | null {
+export function listBeside(block: TreeNode, side: 'prev' | 'next'): ListBlock | null {
   let beside = block[side]
   while (beside instanceof Block && isBlankParagraph(beside.getState())) beside = beside[side]
   return isListBlock(beside) ? beside : null
