@@ -23,7 +23,10 @@ const LAYER_PROPERTIES = [
   'animation',
   'transition',
 ] as const
-/** What gives an element another height than that of its text. Columns that do not fit there stand beside it, and take long to be placed. */
+/**
+ * What gives an element another height than that of its text. Columns that do not fit there stand beside it, and take long to be
+ * placed.
+ */
 const HEIGHTS = [
   'height',
   'max-height',
@@ -75,8 +78,7 @@ function limitStyle(element: Element, style: CSSStyleDeclaration): void {
   flatten(style)
   for (const name of ['text-shadow', 'box-shadow'])
     if (style.getPropertyValue(name).length > LONGEST_SHADOW) style.removeProperty(name)
-  const isCramped = hasHeight(element) || isWithin(element, (above) => hasColumns(above) || hasHeight(above))
-  if (hasColumns(element) && isCramped) {
+  if (hasColumns(element) && isCramped(element)) {
     style.removeProperty('column-count')
     style.removeProperty('column-width')
   }
@@ -105,6 +107,9 @@ const hasHeight = (element: Element): boolean => {
   const style = styleOf(element)
   return HEIGHTS.some((name) => style?.getPropertyValue(name))
 }
+
+const isCramped = (element: Element): boolean =>
+  hasHeight(element) || isWithin(element, (above) => hasColumns(above) || hasHeight(above))
 
 /** What its attribute and its style say. */
 const filterOf = (element: Element): string =>

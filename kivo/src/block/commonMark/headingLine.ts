@@ -14,7 +14,10 @@ const CLOSING = /(?:^|(?<![ \t])[ \t]+)#+$/
 /** The length of the "#" run with the blanks on both sides; 0 for a text that is no heading line. */
 export const atxHeadingPrefixLength = (line: string): number => OPENING.exec(line)?.[0].length ?? 0
 
-/** Where the title stands in a heading line: between the "#" marks. Without closing ones, a blank at its end is one that somebody has typed. */
+/**
+ * Where the title stands in a heading line: between the "#" marks. Without closing ones, a blank at its end belongs to it:
+ * somebody has just typed that.
+ */
 export function atxHeadingBodyRange(line: string): { readonly start: number; readonly end: number } {
   const start = atxHeadingPrefixLength(line)
   const title = line.slice(start)
