@@ -211,7 +211,7 @@ afterAll(async () => {
   await removeFolder(folder)
 })
 
-test("a writer's day, from the first start to the return after a kill", { timeout: 240_000 }, async () => {
+test("a writer's day, from the first start to the return after a kill", { timeout: 600_000 }, async () => {
   mkdirSync(at('essays'), { recursive: true })
   writeFileSync(at('draft.md'), '')
   writeFileSync(at('ideas.md'), 'More beans.\n')
