@@ -2,8 +2,8 @@ const FIELDS = 'select, input[type="number"], input[type="text"], input:not([typ
 const NUMBER = /^\d+(?:[.,]\d+)?$/
 
 /**
- * Puts words in the place of the fields of a page, as that for how many a recipe is. The HTML has those with which a field began; what
- * it shows now stands on a line of its own in the text beside it.
+ * Puts words in the place of the fields of a page, as that for how many a recipe is. The HTML has those with which a field
+ * began; what it shows now stands on a line of its own in the text beside it.
  */
 export function restoreFields(body: Element, text: string): void {
   const lines = text.split('\n').map((line) => line.trim())

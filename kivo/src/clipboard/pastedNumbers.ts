@@ -11,8 +11,8 @@ import {
 import type { PasteData } from './pastedMarkdown'
 import { type Position, paragraph, type Records, recordAt, withChildren, withText } from './recordTree'
 
-// In the text of another program, a number may be that of an item, or a word, as in dates. It is an item's only where a list shows that
-// very number: a word that is kept can be deleted, but nobody sees one that is gone.
+// In the text of another program, a number may be that of an item, or a word, as in dates. It is an item's only where a list
+// shows that very number: a word that is kept can be deleted, but nobody sees one that is gone.
 
 /** What a text brings into an item. */
 export function withOwnNumbers(records: Records, at: Position, pasted: Records, data: PasteData): Records {

@@ -153,7 +153,7 @@ test.each([1, 100])('all that is selected, %i times as much, leaves the view whe
   engine.selectAll()
   emitter.emit('selectAll')
   await new Promise((resolve) => setTimeout(resolve, 300))
-  expect(container.scrollTop).toBeLessThan(HEIGHT)
+  expect(container.scrollTop).toBe(0)
   // From here on it is extended.
   await userEvent.keyboard('{Shift>}{ArrowUp}{/Shift}')
   await vi.waitFor(() => expect(container.scrollTop).toBeGreaterThan(times * 1000), 60_000)
