@@ -1,6 +1,6 @@
 import type { TreeNode } from '../block/base/treeNode'
 import { withNumbers } from '../block/commonMark/listRecords'
-import { fitsList, isCounted, isNextNumber, listBeside } from '../block/typed/typedNumber'
+import { countsOn, fitsList, isCounted, isNextNumber, listBeside } from '../block/typed/typedNumber'
 import {
   type AnyListState,
   type BlockState,
@@ -82,16 +82,6 @@ const withWordAtStart = (block: BlockState): BlockState =>
 
 /** A line behind other words, where its number needs no backslash. */
 export const withPlainNumber = (line: string): string => line.replace(/^(\d+)\\(?=[.)])/, '$1')
-
-/** Whether each number follows the one before it, and no other mark does. Writers of Markdown may give 1 to all items. */
-function countsOn({ children }: OrderListState): boolean {
-  if (children.some(({ children: [first] }) => first && isAnyListState(first))) return false
-  const numbers = children.map(numberOf)
-  const [first = 0] = numbers
-  return numbers.every((number, index) => number === first + index) || numbers.every((number) => number === 1)
-}
-
-const numberOf = ({ meta }: ListItemState): number => Number(/\d+/.exec(meta?.orderMarker ?? '')?.[0])
 
 /** The blocks of an item whose mark is a word. So are those right behind it, as in "12. 11. 2026" and "12. - 14. Mai". */
 function withMark(

@@ -87,6 +87,12 @@ describe('into another text', () => {
     expect(page.shown).toBe('- [ ] foo\n\n|ABCDE|Target')
     page.expectAllCanBeUndone()
   })
+
+  test('a number among the words stays a word', async () => {
+    page = new TestPage('a |3. ABCDE |b\n\nTarget')
+    await drag(pointAt(page.kivo, 'Target', 0))
+    expect(page.shown).toBe('a b\n\n|3. ABCDE |Target')
+  })
 })
 
 describe('a drag ends without a change', () => {

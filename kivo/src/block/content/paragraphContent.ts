@@ -1,7 +1,6 @@
 import type { Engine } from '../../engine'
 import type { BlockState } from '../../state/blockState'
 import { backspaceAtStart } from '../keys/backspaceInParagraph'
-import { joinBroughtText } from '../keys/broughtText'
 import { insertEmptyAbove } from '../keys/emptyAbove'
 import { enterInParagraph } from '../keys/enterInParagraph'
 import { tabInParagraph } from '../keys/tabInParagraph'
@@ -52,7 +51,7 @@ export class ParagraphContent extends Format {
   protected override backspaceHandler(event: KeyboardEvent): void {
     if (this.getCursor()?.end.offset === 0) {
       event.preventDefault()
-      if (!joinBroughtText(this, event)) backspaceAtStart(this, event)
+      backspaceAtStart(this, event)
     } else {
       super.backspaceHandler(event)
       this.announceChange()

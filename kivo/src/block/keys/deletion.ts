@@ -22,7 +22,6 @@ import { rememberPlace, takeInput, withoutBlankInFormat } from '../formatting/ty
 import { completeTyping } from '../writing/autoPair'
 import { caretIn, takeBreakBack } from '../writing/takenBack'
 import { closersIn, isJustTyped, takeMarkBack, typedBefore } from '../writing/writing'
-import { withBroughtMarker } from './broughtText'
 import { joinParagraph } from './joinParagraph'
 
 /**
@@ -186,5 +185,5 @@ function joinNextParagraph(content: Format): void {
   const next = content.nextContentInContext()
   if (next?.blockName !== 'paragraph.content' || !(next.parent instanceof Block)) return
   content.kivo.editor.history.cutoff()
-  joinParagraph(content, withBroughtMarker(next) ?? withOwnNumber(next) ?? next.parent)
+  joinParagraph(content, withOwnNumber(next) ?? next.parent)
 }

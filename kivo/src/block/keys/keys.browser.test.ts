@@ -28,7 +28,7 @@ keyRules('Enter', [
   ['behind a blank at the end of a format in a link', '[**a |** b](c)', '[**a**](c) \n\n| [b](c)'],
   ['behind a blank before a format', 'a |**b**', 'a \n\n|**b**'],
   ['middle of a mark', 'a **b*|* c', 'a **b**\n\n| c'],
-  ['before what reads as an item', 'a |- b', 'a \n\n- |b'],
+  ['before what reads as an item', 'a |- b', 'a \n\n|- b'],
   ['before a box in an item', '- a |[ ] b', '- a \n- [ ] |b'],
   ['before what is text in a task', '- [ ] a |- b', '- [ ] a \n- [ ] |- b'],
   ['format in an item', '- <u>a|b</u>', '- <u>a</u>\n- |<u>b</u>'],
@@ -387,10 +387,12 @@ test.each<[string, string, string?]>([
   ['Enter End "x" Home Backspace', 'a |3. b', 'a |3. bx'],
   ['Enter Shift Backspace', '- a |3. b\n- c'],
   ['Enter ArrowLeft Delete', 'a |3. b\n\n1. c'],
-  ['Enter Enter ArrowUp Backspace', 'a |3. b', 'a \n\n|\n\n3. b'],
-  ['Enter ArrowUp End Enter "c" ArrowDown Home Backspace', 'a |3. b', 'a \n\nc\n\n|3. b'],
+  ['Enter "x"', 'a |3. b', 'a \n\nx|3. b'],
+  ['Enter ArrowUp', 'a\n|14. b\n15. c', '|a\n\n14. b\n15. c'],
+  ['Enter ArrowUp', 'a|\n14. b\n15. c', '|a\n\n14. b\n15. c'],
+  ['Enter ArrowUp', 'a\n|14. b\n17. c', '|a\n\n14\\. b\n17. c'],
 ])(
-  '%s in %j loses no number that Enter has made the marker of a list',
+  '%s in %j loses no number that Enter has brought to the start of a block',
   async (keys, before, after = before) => {
     expect(await press(keys, before)).toBe(after)
   },
@@ -410,7 +412,7 @@ describe('typing', () => {
     ['"---" Enter Backspace', '|a', '---|a'],
     ['Enter "b"', '|a', 'b|a'],
     ['Enter <n に>', '|a', 'に|a'],
-    ['Enter ArrowRight ArrowLeft Backspace', 'a |- b', 'a \n\n|b'],
+    ['Enter ArrowRight ArrowLeft Backspace', 'a |# b', 'a \n\n|b'],
     ['Enter Enter Backspace', '1. a|\n2. b', '1. a|\n2. b'],
     ['Enter "- " Backspace', 'a |b', 'a \n\n|b'],
     ['Enter "1. " Backspace Backspace', '- a |b\n- c', '- a |b\n- c'],

@@ -70,8 +70,9 @@ function staysAsItIs({ content, typed }: LineEdit): boolean {
   return isSameBlock(content.block, typed.state) || isUnfinished(content, typed)
 }
 
+/** Nobody has written the number or the dash of a text from elsewhere as the marker of an item: there it is a word. */
 function becomesAtOnce({ content, typed, before }: LineEdit): boolean {
-  return before === undefined && convert(content, typed)
+  return before === undefined && (isAnyListState(typed.state) || convert(content, typed))
 }
 
 /**
@@ -96,8 +97,8 @@ function staysText(edit: LineEdit): boolean {
  */
 function isNumberOfText({ content: { text }, typed, written: { start, end, insert } }: LineEdit): boolean {
   if (!isCounted(typed.state)) return false
-  // It has come with the line above.
-  if (start === end) return start < typed.before.length
+  // It has come with the line above, or with words behind it.
+  if (start === end) return start < typed.before.length || start + insert.length > typed.start
   return insert ? start + insert.length > typed.start : !/\S$/.test(text.slice(0, start))
 }
 

@@ -23,6 +23,7 @@ import type { CodeBlockContent } from '../content/codeBlockContent'
 import type { Format } from '../content/formattedText'
 import { isKeptAsText } from '../writing/writing'
 import { blockInLine } from './convertLines'
+import { countsOn, isCounted } from './typedNumber'
 
 // Some blocks are text as long as somebody writes in them: only the whole of it tells what it is, and what follows it.
 
@@ -48,6 +49,8 @@ const WHEN_LEFT: ReadonlySet<BlockState['name']> = new Set([
 const isDecidedWhenLeft = (state: BlockState): boolean =>
   WHEN_LEFT.has(state.name) ||
   (state.name === 'block-quote' && state.meta !== undefined) ||
+  // Lines that count on are a list once an empty line stands above them. A single number may be a word.
+  (isCounted(state) && state.children.length > 1 && countsOn(state)) ||
   labelIn(state) !== null
 
 /** The label that a text defines. */

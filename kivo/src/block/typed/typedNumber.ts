@@ -1,5 +1,11 @@
 import { isBlankParagraph } from '../../state/blockBoundaries'
-import { type BlockState, markdownListMarker, type OrderListState } from '../../state/blockState'
+import {
+  type BlockState,
+  isAnyListState,
+  type ListItemState,
+  markdownListMarker,
+  type OrderListState,
+} from '../../state/blockState'
 import { Block } from '../base/block'
 import { isListBlock, type ListBlock } from '../base/listBlock'
 import type { TreeNode } from '../base/treeNode'
@@ -10,6 +16,16 @@ import { markerOf } from '../commonMark/listRecords'
 
 export const isCounted = (typed: BlockState): typed is OrderListState =>
   typed.name === 'order-list' && !typed.meta.style
+
+/** Whether each number follows the one before it, and no other mark does. Writers of Markdown may give 1 to all items. */
+export function countsOn({ children }: OrderListState): boolean {
+  if (children.some(({ children: [first] }) => first && isAnyListState(first))) return false
+  const numbers = children.map(numberOf)
+  const [first = 0] = numbers
+  return numbers.every((number, index) => number === first + index) || numbers.every((number) => number === 1)
+}
+
+const numberOf = ({ meta }: ListItemState): number => Number(/\d+/.exec(meta?.orderMarker ?? '')?.[0])
 
 /** Whether a typed number can be that of the item below another one. */
 export function canFollow(item: TreeNode | null, typed: BlockState): boolean {

@@ -1,13 +1,12 @@
 import type { BlockState } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
-import { parseListMarker } from '../../utils/listMarker'
 import { textChange } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import { isListBlock } from '../base/listBlock'
 import type { Format } from '../content/formattedText'
-import { bringMarker, closersIn, lastEdit, remember, takeLastEdit, type WrittenText } from './writing'
+import { closersIn, lastEdit, remember, takeLastEdit, type WrittenText } from './writing'
 
 // Backspace right after a key takes back no more than that key, and nothing less.
 
@@ -82,13 +81,6 @@ export function convertMovedText(content: Format, from: Format): void {
   for (let node = prev ? prev.next : parent.firstChild; node && node !== next; node = node.next)
     if (node instanceof Block) blocks.push(node)
   rememberDivided(made, blocks, { name: 'paragraph', text }, 0, true)
-  const marker = text.endsWith(made.text) ? text.slice(0, text.length - made.text.length) : ''
-  const { value = 1 } = parseListMarker(marker.trim()) ?? {}
-  const isAboveList = isListBlock(next)
-  // Nobody means a word by "-" or "1.", but the list may have gone on with the one below.
-  if (value === 1 && !isAboveList) return
-  const startBelow = isAboveList && 'start' in next.meta ? next.meta.start : null
-  bringMarker(made, { marker, from, itemsBelow: isAboveList ? next.length() : 0, startBelow })
 }
 
 /** Remembers the record of a text that stands in these blocks now, with the caret in `content`. */

@@ -65,17 +65,6 @@ interface Edits {
   emptied: SourceRange & { readonly text: string; readonly closers: Closers; readonly caret: number }
 }
 
-/** A word from the middle of a line that Enter has made the marker of an item. */
-interface BroughtMarker {
-  readonly marker: string
-  /** The rest of the line. */
-  readonly from: Content
-  /** How many items the list right below had, with which that of the text has gone on. */
-  readonly itemsBelow: number
-  /** The number with which the list right below began. */
-  readonly startBelow: number | null
-}
-
 /** What somebody is doing in a text. Its places follow each edit of the text. */
 interface Writing {
   closers: Closers
@@ -88,8 +77,6 @@ interface Writing {
   kept: number | null
   /** From here to its end, its author has written all of it. */
   added: number | null
-  /** What Backspace at its start gives back to the line from which Enter has brought it. */
-  brought: BroughtMarker | null
 }
 
 const writings = new WeakMap<Content, Writing>()
@@ -106,7 +93,6 @@ function writingIn(content: Content): Writing {
     last: null,
     kept: null,
     added: null,
-    brought: null,
   }
   writings.set(content, writing)
   return writing
@@ -306,13 +292,4 @@ export function keepAsText(content: Content): void {
 export function isKeptAsText(content: Content, end = 0): boolean {
   const kept = writings.get(content)?.kept ?? null
   return kept !== null && content.text.slice(0, end).trimEnd().length <= kept
-}
-
-// What Enter has brought along.
-
-export const broughtMarker = (content: Content): BroughtMarker | null =>
-  writings.get(content)?.brought ?? null
-
-export function bringMarker(content: Content, brought: BroughtMarker): void {
-  writingIn(content).brought = brought
 }
