@@ -21,6 +21,7 @@ test.each([
   ['Home Backspace', '### Title| ###', '|Title'],
   ['Home Backspace', '# 1. Title|', '|1. Title'],
   ['Backspace', '## |Title', '|Title'],
+  ['" " Backspace', '## |Title', '## |Title'],
   ['Backspace', '|Title\n---', '|Title'],
   ['Home Backspace Backspace', 'a\n\n# b|', 'a|b'],
   ['Delete', '# a|\n\nb\nc', '# a|b c'],

@@ -10,6 +10,13 @@ export const emptyRecordOf = (list: ListBlock): AnyListState =>
 export const recordFrom = (list: ListBlock, index: number): AnyListState =>
   withNumbers(emptyRecordOf(list), (meta) => ({ ...meta, start: meta.start + index }))
 
+/**
+ * The record of what stands below a line that parts a list at `index`. It counts anew, but for numbers that don't begin with 1: they
+ * name their items, as those of decisions do.
+ */
+export const recordBelow = (list: ListBlock, index: number): AnyListState =>
+  'start' in list.meta && list.meta.start !== 1 ? recordFrom(list, index) : emptyRecordOf(list)
+
 /** The record of a list inside an item. It counts anew: in documents with fancy lists from one, in others as `list` does. */
 export const nestedRecordOf = (list: ListBlock): AnyListState =>
   list.kivo.options.fancyLists

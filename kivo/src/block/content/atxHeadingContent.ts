@@ -142,7 +142,9 @@ export class AtxHeadingContent extends HeadingContent {
   private isAtTitle(): boolean {
     const cursor = this.getCursor()
     if (!cursor?.isCollapsed || cursor.end.offset === 0) return cursor?.end.offset === 0
-    return cursor.end.offset === this.firstPlace && atxHeadingBody(this.text) !== ''
+    // Of several blanks, only the first is out of sight with the marks.
+    const isBehindMarks = /\S[ \t]$/.test(this.text.slice(0, cursor.end.offset))
+    return cursor.end.offset === this.firstPlace && isBehindMarks && atxHeadingBody(this.text) !== ''
   }
 
   protected override deleteHandler(event: KeyboardEvent): void {

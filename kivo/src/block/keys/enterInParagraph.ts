@@ -11,7 +11,7 @@ import { isListItem, isQuote } from '../base/nodeKinds'
 import { BlockQuote } from '../commonMark/blockQuote'
 import { leaveList, leaveQuote, startItem } from '../commonMark/levelMoves'
 import { newItem } from '../commonMark/listItemMoves'
-import { emptyRecordOf } from '../commonMark/listRecords'
+import { recordBelow } from '../commonMark/listRecords'
 import { Format } from '../content/formattedText'
 import type { ParagraphContent } from '../content/paragraphContent'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
@@ -36,7 +36,7 @@ export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent
   if (isListItem(parent) && block.isOnlyChild() && !isInBox(content)) {
     takeEnter(content, event)
     if (isEmpty) {
-      leaveList(block, parent, emptyRecordOf)
+      leaveList(block, parent, (list) => recordBelow(list, list.offset(parent)))
       content.setCursor(0, 0, true)
     } else {
       splitItem(content, parent)

@@ -402,6 +402,7 @@ describe('typing', () => {
   test.each([
     ['"- a" Enter "b" Enter Enter "c"', '|', '- a\n- b\n\nc|'],
     ['Enter Enter Enter "c"', '- a\n  - b|', '- a\n  - b\n- c|'],
+    ['Enter Enter "x"', '14. a\n15. b|\n16. c', '14. a\n15. b\n\nx|\n\n16. c'],
     ['Enter Enter "c"', '- a\n  - b|\n- d', '- a\n\n  - b\n\n  c|\n\n- d'],
     ['"- [x] a" Enter "b"', '|', '- [x] a\n- [ ] b|'],
     ['"> 1. a" Enter "b"', '|', '> 1. a\n> 2. b|'],
@@ -530,6 +531,7 @@ describe('typing', () => {
     ['"$5 and $6"', 'a |', 'a $5 and $6|'],
     ['"x"', 'a\nb |cd|', 'a\nb x|'],
     ['"x"', 'a *|*b**', 'a x|**b**'],
+    [`"'"`, 'a |"|b"', `a '|b"`],
     ['ArrowRight <n に 日>', 'a **b|** c', 'a **b**日| c'],
     ['Backspace Backspace "x"', 'a ![](b.png)|', 'a x|'],
     ['Delete Delete "x"', 'a |![](b.png) c', 'a x| c'],
