@@ -9,7 +9,7 @@ import { encodeLinkDestination, encodeLinkTitle } from '../utils/markdownEscape'
 import { codeInText } from './codeInText'
 import { normalizeFormats } from './htmlToMarkdownFormats'
 import { addTableRules } from './htmlToMarkdownTables'
-import { escapeNumbers, escapeTexts } from './literalText'
+import { escapeLines, escapeTexts } from './literalText'
 
 type Options = TurndownService.Options
 
@@ -27,7 +27,7 @@ export class HtmlToMarkdown {
     restoreAlertQuotes(body)
     normalizeFormats(body)
     if (syntax) escapeTexts(body, syntax)
-    else escapeNumbers(body)
+    else escapeLines(body)
     // With this sign before it, a link would be an image.
     for (const { previousSibling: before } of body.querySelectorAll('a[href]'))
       if (before instanceof Text) before.data = before.data.replace(/!$/, '\\!')

@@ -35,17 +35,24 @@ export function escapeTexts(root: HTMLElement, options: KivoOptions): void {
   }
 }
 
-/** A page says which numbers are those of items. All others are words, as in dates. */
-export function escapeNumbers(root: HTMLElement): void {
-  for (const text of textsIn(root))
-    if (beginsLine(text)) text.data = text.data.replace(/^\s*\d{1,9}(?=[.)](?:\s|$))/, '$&\\')
+/** A page says which numbers are those of items, and what is a heading. Others are words, as in dates and signatures. */
+export function escapeLines(root: HTMLElement): void {
+  for (const text of textsIn(root)) {
+    const above = edgeOfLine(text, 'previousSibling')
+    if (!above) continue
+    const isBelowText = above.localName === 'br' && above.previousSibling?.nodeName !== 'BR'
+    const isUnderline = isBelowText && /^\s*(?:-+|=+)\s*$/.test(text.data) && edgeOfLine(text, 'nextSibling')
+    text.data = text.data.replace(isUnderline ? /^\s*/ : /^\s*\d{1,9}(?=[.)](?:\s|$))/, '$&\\')
+  }
 }
 
-function beginsLine({ parentElement: parent, previousSibling: before }: ChildNode): boolean {
-  if (before instanceof Text && !before.data.trim()) return beginsLine(before)
-  if (before) return before instanceof Element && before.matches(`br, ${BLOCKS}`)
-  if (!parent || parent.matches(`${WITH_MARKS}, pre, code`)) return false
-  return parent.matches(BLOCKS) || beginsLine(parent)
+/** The line break or block at which a line of the page begins or ends with a node; null for one within its line. */
+function edgeOfLine(node: ChildNode, side: 'previousSibling' | 'nextSibling'): Element | null {
+  const { parentElement: parent, [side]: beside } = node
+  if (beside instanceof Text && !beside.data.trim()) return edgeOfLine(beside, side)
+  if (beside) return beside instanceof Element && beside.matches(`br, ${BLOCKS}`) ? beside : null
+  if (!parent || parent.matches(`${WITH_MARKS}, pre, code`)) return null
+  return parent.matches(BLOCKS) ? parent : edgeOfLine(parent, side)
 }
 
 function withoutMarks(source: string, options: KivoOptions): string {

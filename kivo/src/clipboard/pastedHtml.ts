@@ -6,7 +6,7 @@ import { restoreCode } from './pastedCode'
 import { restoreFields } from './pastedFields'
 import { restoreFormulas } from './pastedFormulas'
 import { restoreBlocks, restoreGaps, restoreLineBreaks } from './pastedLineBreaks'
-import { restoreLists } from './pastedLists'
+import { restoreLists, setTextsApart } from './pastedLists'
 import { followText } from './pastedSelection'
 import { straightenTables } from './pastedTables'
 import { BLOCKS } from './pastedWhiteSpace'
@@ -55,6 +55,7 @@ export function normalizePastedHtml(html: string, text: string): HTMLElement {
     if (link.textContent === link.getAttribute('href')) link.replaceWith(link.textContent)
     else moveIntoHeading(link)
   if (isFromWordProcessor(html)) for (const link of body.querySelectorAll('a[href^="#"]')) unlink(link)
+  for (const list of body.querySelectorAll('ul, ol')) setTextsApart(list)
   removeIdleBreaks(body)
   restoreLists(body, isFromOffice)
   flattenDeepest(body)

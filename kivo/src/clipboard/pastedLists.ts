@@ -1,12 +1,11 @@
+import { textsIn } from './pastedWhiteSpace'
+
 /** Makes lists of what other programs write in their place. */
 export function restoreLists(body: Element, isFromOffice: boolean): void {
   const restored = new Set<Element>()
   for (const paragraph of body.querySelectorAll('p[style*="mso-list:"]')) restoreItem(paragraph, restored)
   for (const picture of body.querySelectorAll('li[role="checkbox"] > img:first-child')) restoreBox(picture)
-  for (const list of body.querySelectorAll('ul, ol')) {
-    leaveTitle(list)
-    joinParts(list, isFromOffice)
-  }
+  for (const list of body.querySelectorAll('ul, ol')) joinParts(list, isFromOffice)
   for (const list of body.querySelectorAll('ul > ul, ul > ol, ol > ul, ol > ol')) {
     const owner = list.previousElementSibling
     if (owner?.localName === 'li') owner.append(list)
@@ -16,12 +15,19 @@ export function restoreLists(body: Element, isFromOffice: boolean): void {
   for (const paragraph of body.querySelectorAll(`${texts}:first-child:not(:has(~ p))`))
     paragraph.replaceWith(...paragraph.childNodes)
   leaveOuterLists(body)
+  restoreFirstBox(body)
 }
 
-/** What stands in a list before its items would begin the first of them. */
-function leaveTitle(list: Element): void {
-  const first = list.querySelector(':scope > :is(li, ul, ol)')
-  while (first && list.firstChild && list.firstChild !== first) list.before(list.firstChild)
+/** What stands in a list beside its items would begin the next one. It is a title, or a line of the item above. */
+export function setTextsApart(list: Element): void {
+  let item: Element | null = null
+  for (const part of [...list.childNodes])
+    if (part instanceof Element && part.matches('li, ul, ol, :has(li)')) {
+      item = part
+      // Where no text follows, it is removed as an idle one.
+      item.append(list.ownerDocument.createElement('br'))
+    } else if (item) item.append(part)
+    else list.before(part)
 }
 
 /** A word processor in the browser shows the boxes of tasks as pictures. */
@@ -33,8 +39,24 @@ function restoreBox(picture: Element): void {
   picture.remove()
 }
 
+/** A selection that begins with the first letter of a task lacks its box. */
+function restoreFirstBox(body: Element): void {
+  const text = textsIn(body).find(({ data }) => data.trim())
+  const item = text?.parentElement?.closest('li')
+  if (item && !hasBox(item) && hasBox(item.nextElementSibling))
+    item.insertAdjacentHTML('afterbegin', '<input type="checkbox">')
+}
+
+const hasBox = (item: Element | null): boolean =>
+  item?.matches(':has(> [type="checkbox"], > p > [type="checkbox"])') === true
+
 /** With an inner item, or a line of code in an item, browsers copy all lists that it stands in. */
 function leaveOuterLists(body: Element): void {
+  // Where a selection goes on behind the inner items, these come to stand among the outer ones.
+  for (const list of body.querySelectorAll('ul > li:first-child > ul:only-child')) {
+    const item = list.parentElement
+    if (item?.textContent.trim() === list.textContent.trim()) item.replaceWith(...list.children)
+  }
   const text = body.textContent.trim()
   if (!text || body.querySelector('img')) return
   const parts = body.querySelectorAll('ul, ol, pre')
