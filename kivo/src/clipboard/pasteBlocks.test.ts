@@ -23,6 +23,7 @@ describe('blocks go on with the text before the caret, and the text behind it go
   test.each([
     ['a line', 'x', 'a¦b', 'ax¦b'],
     ['paragraphs', 'x\n\ny', 'a¦b', 'ax\n\ny¦b'],
+    ['a section into a note', '# x\n\ny', 'a\n\n[^1]: b\n\n    ¦', 'a\n\n[^1]: b\n\n# x\n\ny¦'],
     ['a heading in a text', '# x #', 'a¦b', 'ax¦b'],
     ['a heading alone', '# x #\n\ny', '¦', '# x #\n\ny¦'],
     ['a list', '- x\n  - y', 'a¦b', 'a\n\n- x\n  - y¦b'],

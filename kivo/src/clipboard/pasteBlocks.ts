@@ -5,7 +5,7 @@ import {
   splitAtxHeading,
 } from '../block/commonMark/headingLine'
 import { isBlankParagraph } from '../state/blockBoundaries'
-import { type BlockState, childrenOf } from '../state/blockState'
+import { type BlockState, childrenOf, isHeadingState } from '../state/blockState'
 import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import type { Edited } from './cutRange'
 import { withoutLineEnd } from './listItems'
@@ -41,6 +41,8 @@ export function pasteBlocks(records: Records, target: Target, pasted: Records): 
   if (host.record.name === 'thematic-break') return pasteAroundRule(records, target, pasted)
   const blocks = withoutQuote(records, at, pasted)
   const lines = host.head ? withoutLineEnd(blocks, 0) : blocks
+  const place = isSection(host, pasted) ? belowNote(records, at, host) : null
+  if (place) return pasteBlocks(place.records, place.target, pasted)
   return pasteItems(records, at, host, blocks) ?? pasteBelow(records, at, host, lines)
 }
 
@@ -54,6 +56,25 @@ function withoutQuote(records: Records, at: Position, pasted: Records): Records 
 
 const isQuote = (record: BlockState | undefined): record is BlockState =>
   record?.name === 'block-quote' || record?.name === 'github-alert'
+
+/** Whether a title stands above what is pasted behind all of a text. There it stays one. */
+const isSection = ({ tail }: Host, [first, ...rest]: Records): boolean =>
+  isHeadingState(first) && rest.length > 0 && !tail
+
+/** An empty line below the note in which a text stands; null elsewhere. A section is no part of a note. */
+function belowNote(
+  records: Records,
+  at: Position,
+  { record, head }: Host,
+): { readonly records: Records; readonly target: Target } | null {
+  const [index = 0] = at
+  const note = records[index]
+  if (note?.name !== 'footnote') return null
+  // The line that Enter has begun in the note goes.
+  const left = head || childrenOf(note).length === 1 ? [withText(record, head)] : []
+  const all = replaceAt(records, at, left).toSpliced(index + 1, 0, paragraph())
+  return { records: all, target: { at: [index + 1], start: 0, end: 0 } }
+}
 
 function hostAt(records: Records, { at, start, end }: Target): Host {
   const record = textRecordAt(records, at)
@@ -114,7 +135,7 @@ function pasteBelow(records: Records, at: Position, host: Host, pasted: Records)
 /** What can go on in the line of the caret, and the blocks that follow it. */
 function splitOpening(host: Host, pasted: Records): [opening: string | null, rest: Records] {
   const [first, ...rest] = pasted
-  const text = first ? openingOf(first, host) : null
+  const text = first && !isSection(host, pasted) ? openingOf(first, host) : null
   if (text === null) return [null, pasted]
   if (host.record.name !== 'atx-heading') return [text, rest]
   const [line = '', ...lines] = text.split('\n')

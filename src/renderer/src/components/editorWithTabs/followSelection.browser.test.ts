@@ -61,6 +61,8 @@ test('the active heading follows the caret, the scrolling and the outline', asyn
   await userEvent.keyboard('y')
   await expect.poll(active).toBe(58)
   expect(area.text()).toContain('# yH58\n')
+  emitter.emit('scroll-to-anchor', 'h20')
+  await expect.poll(active).toBe(20)
 })
 
 test.each(['two words\n\n', '- two words\n'])(

@@ -83,9 +83,6 @@ export function followActiveHeading(editor: RenderedEditor): () => void {
     })
   }
   const scrolled = () => update(mover === 'caret' && !engine.isReadOnly ? atCaret : atTop)
-  const jump = () => {
-    mover = 'jump'
-  }
   const act = ({ type }: Event) => {
     mover = type === 'keydown' ? 'caret' : 'user'
   }
@@ -100,8 +97,13 @@ export function followActiveHeading(editor: RenderedEditor): () => void {
   container.addEventListener('scroll', scrolled, { passive: true })
   for (const type of ACTS) container.addEventListener(type, act, { capture: true, passive: true })
   return together([
-    subscribe('scroll-to-header', jump),
-    subscribe('scroll-to-anchor', jump),
+    subscribe('scroll-to-header', () => {
+      mover = 'jump'
+    }),
+    // A link puts the caret where it leads.
+    subscribe('scroll-to-anchor', () => {
+      mover = 'caret'
+    }),
     subscribe('file-changed', () => {
       mover = 'user'
     }),
