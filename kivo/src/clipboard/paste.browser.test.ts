@@ -425,19 +425,51 @@ test.each(['|', 'a\n\nb|'])(
   },
 )
 
-test('selected cells give way to what is pasted', () => {
-  const page = new TestPage('| a¦ | b |\n| --- | --- |\n| c | d |')
-  page.kivo.setSelection({
-    kind: 'table',
-    tablePath: [0],
-    anchor: { row: 0, column: 1 },
-    focus: { row: 1, column: 1 },
+describe('over cells that were selected backwards,', () => {
+  const select = (): TestPage => {
+    const page = new TestPage('| a¦ | b |\n| --- | --- |\n| c | d |')
+    page.kivo.setSelection({
+      kind: 'table',
+      tablePath: [0],
+      anchor: { row: 1, column: 1 },
+      focus: { row: 0, column: 1 },
+    })
+    return page
+  }
+
+  test.each<[string, Offer, string]>([
+    ['a word replaces the first', { text: 'x' }, '| a   | x¦  |\n| --- | --- |\n| c   | d   |'],
+    [
+      'an address does, too',
+      { text: 'http://x.y' },
+      '| a   | http://x.y¦ |\n| --- | ----------- |\n| c   | d           |',
+    ],
+    [
+      'cells replace as many',
+      ownBlocks('| x |\n| --- |\n| y |'),
+      '| a   | x   |\n| --- | --- |\n| c   | y¦  |',
+    ],
+    [
+      'those of a page do so with empty ones',
+      { html: '<table><tr><td></td><td>x</td></tr><tr><td>y</td><td>z</td></tr></table>', text: '\tx\ny\tz' },
+      '| a   |     | x   |\n| --- | --- | --- |\n| c   | y   | z¦  |',
+    ],
+  ])('%s', (_, offered, after) => {
+    const page = select()
+    offer(offered)
+    page.expectTreeShowsDocument()
+    expect(page.shown).toBe(after)
+    page.kivo.undo()
+    expect(page.kivo.getSelectionState()).toMatchObject({ kind: 'table' })
+    page.close()
   })
-  offer({ text: 'x' })
-  expect(page.shown).toBe('| a   | x¦  |\n| --- | --- |\n| c   |     |')
-  page.kivo.undo()
-  expect(page.kivo.getSelectionState()).toMatchObject({ kind: 'table' })
-  page.close()
+
+  test('what was cut from them comes back', () => {
+    const page = select()
+    offer(ownBlocks(take('cut')))
+    expect(page.shown).toBe('| a   | b   |\n| --- | --- |\n| c   | d¦  |')
+    page.close()
+  })
 })
 
 test.each<[string, (page: TestPage) => unknown, string]>([

@@ -110,9 +110,7 @@ function textsBetween(start: Path, last: Content): Format[] {
 export function textForPaste({ editor: { selection } }: Engine): Content | null {
   const ends = selection.getTextSelection()
   return (
-    selection.image?.block ??
-    selection.tableContext?.anchorCell.firstChild ??
-    (ends && inOrder(ends)[0].block)
+    selection.image?.block ?? selection.tableContext?.firstCell.firstChild ?? (ends && inOrder(ends)[0].block)
   )
 }
 
@@ -134,13 +132,18 @@ function leaveNextBlock({ editor: { selection } }: Engine): void {
     selection.setSelection(createTextSelectionState(start, { block: above, offset: above.text.length }))
 }
 
-/** Cuts what is selected beyond one text. */
+/** Cuts what is selected beyond one text. Of selected cells, it empties the first: the others may get nothing. */
 export function makeRoom(kivo: Engine): TextRange | null {
   const { selection } = kivo.editor
   const { image, tableContext } = selection
   if (image) return { block: image.block, ...image.imageInfo.token.range }
-  if (tableContext) selection.table.clearSelectedCells()
-  else if (isBeyondPage(kivo)) cutSelection(kivo)
+  const cell = tableContext?.firstCell.firstChild
+  if (cell) {
+    cell.edit({ start: 0, end: cell.text.length, insert: '' })
+    cell.showText()
+    return { block: cell, start: 0, end: 0 }
+  }
+  if (isBeyondPage(kivo)) cutSelection(kivo)
   const ends = selection.getTextSelection()
   if (!ends) return null
   const [{ block, offset: start }, { offset: end }] = inOrder(ends)

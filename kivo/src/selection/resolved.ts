@@ -54,6 +54,8 @@ export interface TableSelectionContext extends CommonContext {
   readonly table: Table
   readonly anchorCell: TableBodyCell
   readonly focusCell: TableBodyCell
+  /** The one at the start of the range, wherever the selection began. */
+  readonly firstCell: TableBodyCell
   readonly range: CellRange
 }
 
@@ -162,7 +164,9 @@ function resolveTable(kivo: Engine, state: TableSelectionState): ResolvedTableSe
   if (!isTable(table)) return null
   const anchorCell = table.cellAt(state.anchor.row, state.anchor.column)
   const focusCell = table.cellAt(state.focus.row, state.focus.column)
-  if (!anchorCell || !focusCell) return null
+  const range = rangeBetween(state.anchor, state.focus)
+  const firstCell = table.cellAt(range.startRow, range.startColumn)
+  if (!anchorCell || !focusCell || !firstCell) return null
   const [anchorText, focusText] = [anchorCell.firstChild, focusCell.firstChild]
   return {
     ...state,
@@ -170,7 +174,8 @@ function resolveTable(kivo: Engine, state: TableSelectionState): ResolvedTableSe
       table,
       anchorCell,
       focusCell,
-      range: rangeBetween(state.anchor, state.focus),
+      firstCell,
+      range,
       affiliation: anchorText && focusText ? buildSelectionAffiliation(anchorText, focusText) : [],
       cursorCoords: null,
       get selectionCoords() {

@@ -96,9 +96,9 @@ export class TableRectSelection {
     return table.fill(range.startRow, range.startColumn, empty)
   }
 
-  /** Empties the cells and puts the caret into the one where the selection began. */
+  /** Empties the cells and puts the caret into the first one: pasted at once, their texts come back where they were. */
   clearSelectedCells(): void {
-    const first = this.current?.anchorCell.firstChild
+    const first = this.current?.firstCell.firstChild
     this.emptySelectedCells()
     first?.setCursor(0, 0, true)
   }
@@ -189,10 +189,8 @@ export class TableRectSelection {
     }
     const isBack = BACKWARD.has(key) || (key === EVENT_KEYS.Tab && shiftKey)
     if (!isBack && !FORWARD.has(key)) return
-    const { table, range } = this.current
-    const cell = isBack
-      ? table.cellAt(range.startRow, range.startColumn)
-      : table.cellAt(range.endRow, range.endColumn)
+    const { table, range, firstCell } = this.current
+    const cell = isBack ? firstCell : table.cellAt(range.endRow, range.endColumn)
     const content = cell?.firstChild
     const offset = isBack ? 0 : (content?.text.length ?? 0)
     content?.setCursor(offset, offset, true)

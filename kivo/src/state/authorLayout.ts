@@ -128,7 +128,8 @@ export class AuthorLayout {
     const place = rows.findIndex(([engine]) => /[^\s|:-]/.test(engine.rest))
     const [near = '', next = ''] = [rows[place], rows[place === 0 ? 1 : 0]].map((pair) => pair?.[1].rest)
     const [cells, others, widths] = [cellsAs(near, row), cellsOf(near), cellsOf(next)]
-    if (cells.length !== others.length) return row
+    // Without its pipes, a single cell is a line of text to other programs.
+    if (cells.length !== others.length || cells.length === 1) return row
     // Behind the last pipe, rows end where their text does.
     const isAligned = others.slice(0, -1).every((other, column) => other.length === widths[column]?.length)
     return rowAs(

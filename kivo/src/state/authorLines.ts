@@ -1,7 +1,7 @@
 import diff from 'fast-diff'
 import { isEqualJson } from '../utils/equalJson'
 import { CODE_INDENT, indentationWidth } from '../utils/indentation'
-import { EMPTY_CELL } from '../utils/markdown/tables'
+import { EMPTY_CELL, isDelimiterRow } from '../utils/markdown/tables'
 import { sharedEnds } from '../utils/sharedEnds'
 import { diffText } from '../utils/textDiff'
 import {
@@ -488,15 +488,23 @@ function endOfSame(own: string, start: number, text: string): number {
 
 /** A row with its cells edited. A text that gets longer takes the place of blanks behind it, so that the columns stay. */
 function withEditedCells(own: string, before: string, after: string): string {
-  const [old, is] = [cellsAs(own, before), cellsAs(own, after)]
+  const isBelowHeader = isDelimiterRow(before) && isDelimiterRow(after)
+  // How many dashes the engine writes there depends on all rows.
+  const [old = [], is = []] = [before, after].map((row) =>
+    cellsAs(own, isBelowHeader ? row.replace(/-+/g, '---') : row),
+  )
   const cells = cellsOf(own)
   if (cells.length !== old.length) return withEdit(own, withoutPadding(before), withoutPadding(after))
   if (cells.length !== is.length) return withOtherColumns(own, old, is) ?? after
+  const edit = isBelowHeader ? withAlignment : withEditedText
   return rowAs(
     own,
-    cells.map((cell, column) => withEditedText(cell, old[column] ?? '', is[column] ?? '')),
+    cells.map((cell, column) => edit(cell, old[column] ?? '', is[column] ?? '')),
   )
 }
+
+const withAlignment = (cell: string, _before: string, after: string): string =>
+  cell.replace(/:?(-+):?/, (_, dashes: string) => after.trim().replace(/-+/, dashes))
 
 /** A row that has got or lost columns. Without pipes at its ends, it is written anew. */
 function withOtherColumns(

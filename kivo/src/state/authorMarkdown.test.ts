@@ -101,6 +101,18 @@ test.each([
   ['a cell is edited in a table beside a marker', '- | a | b |\n  |--|--|\n  | 1 | 2 |', '| 2 |', '| 2345 |'],
   ['a row is moved', '|a|b|\n|-|-|\n|one| 1|\n|two |2|', '|one| 1|\n|two |2|', '|two |2|\n|one| 1|'],
   ['a column is added', '- a\n\t- b\n- |c|d|\n  |-|:-:|', '|c|d|\n  |-|:-:|', '|c|x|d|\n  |-|---|:-:|'],
+  [
+    'a column is aligned beside one that grows',
+    '| a | b |\n| ----- | --- |\n| c | d |',
+    '-- | --- |\n| c | d |',
+    '--: | --- |\n| c | longer |',
+  ],
+  [
+    'one is added there',
+    '| a | b |\n| --- | :-: |\n| c | d |',
+    '| b |\n| --- | :-: |\n| c | d |',
+    '| e | b |\n| --- | --- | :-: |\n| c | f | longer |',
+  ],
   ['a text joins one that is indented more', ' - ab\n   cd\n- ef\n  gh', 'd\n- ef\n ', 'f\n  '],
   ['an item joins one above a large X', '* [ ] a\n* [x] b\n\t* [x] c\n- [X] d\n```', '\n* [x] b', 'b'],
   ['a quote in an item gets two texts', '  - a\n  - b', 'a', 'a\n    > c\n    >\n    > d'],
@@ -300,6 +312,16 @@ describe('of an edited block, only the lines of the edit change:', () => {
       type([0, 'children', 1, 'children', 0], 0, 'c'),
       '&nbsp;',
       'c',
+    ],
+    [
+      'a new table of one column',
+      '-   a\n',
+      insertOp([0, 'children', 1], {
+        name: 'list-item',
+        children: [{ name: 'table', children: [row('b'), row('c')] }],
+      }),
+      'a\n',
+      'a\n-   | b   |\n    | --- |\n    | c   |\n',
     ],
     [
       'a new column in a padded table',
