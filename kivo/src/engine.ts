@@ -83,6 +83,8 @@ export interface EditorCore {
   readAgain(records: readonly BlockState[], selection: SelectionState | null): Rereading
   /** Makes each quote and alert what it is read as, once its marker, or HTML above it, has been written. */
   readAlertsAnew(): void
+  /** Shows what is left of merge conflicts as the blocks that it is. */
+  readSolvedConflicts(): void
   setContent(content: string | readonly BlockState[], autoFocus?: boolean): void
   focus(): void
   undo(): void

@@ -20,18 +20,19 @@ import { Selection } from '../selection/selection'
 import { showCaret } from '../selection/showCaret'
 import { createTextSelectionState, resolveTextSelectionEndpoints } from '../selection/state'
 import type { SelectionState, TextPoint } from '../selection/types'
+import { isConflict } from '../state/blockBoundaries'
 import type { BlockState } from '../state/blockState'
 import { createChangePayload } from '../state/changePayload'
 import { JSONState, type WrittenBlock } from '../state/jsonState'
 import { replacementOf } from '../state/operations'
 import { namespace } from '../utils/logger'
+import { lastConflictMark } from '../utils/markdown/conflictMarks'
 import { attachForeignTextDrop } from './foreignTextDrop'
 import { attachImageDrop } from './imageDrop'
 import { InputDispatch } from './inputDispatch'
 import { attachLinkMouseHandlers } from './linkMouseEvents'
 import { MarkdownParts } from './markdownParts'
 import { Opening } from './opening'
-import { keepMarksAsText, mayPartConflict } from './partedConflicts'
 import { ReferenceUpdates } from './referenceUpdates'
 import { isSeenElsewhere } from './seenChange'
 import { awaitAuthors, mayDecideAlerts, settleBlocks } from './settledBlocks'
@@ -277,6 +278,13 @@ export class Editor implements EditorCore, TransactionHost {
     this.kivo.runDocumentUpdate(() => this.applyContents(operation, { selection, history: 'ignore' }))
   }
 
+  /** Waits while another conflict has lost the line at its end, by which it would be known. */
+  readSolvedConflicts(): void {
+    const marks = this.committedState.filter(isConflict).map(({ text }) => lastConflictMark(text))
+    const isKnown = marks.every((mark) => mark?.startsWith('>') ?? true)
+    if (marks.includes(undefined) && isKnown) this.readAnew(null)
+  }
+
   readAgain(
     records: readonly BlockState[],
     selection: SelectionState | null,
@@ -389,10 +397,6 @@ export class Editor implements EditorCore, TransactionHost {
     const { scrollPage, committedState: before } = this
     if (!scrollPage || !this.kivo.canMutate) return
     settleBlocks(scrollPage, before, after)
-    if (mayPartConflict(before, after())) {
-      this.finishOpening()
-      keepMarksAsText(scrollPage)
-    }
     if (this.options.githubAlerts && (this.references.areChanged || mayDecideAlerts(before, after())))
       this.readAlertsAnew()
     awaitAuthors(scrollPage, before, after())

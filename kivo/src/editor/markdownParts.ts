@@ -2,6 +2,7 @@ import type { KivoOptions } from '../config/options'
 import type { BlockState, CodeBlockMeta } from '../state/blockState'
 import { MarkdownToState } from '../state/markdownToState'
 import { joinSources } from '../state/sourceOfRecords'
+import { holdsConflict } from '../utils/markdown/conflictMarks'
 
 type FencedCodeMeta = Extract<CodeBlockMeta, { readonly type: 'fenced' }>
 
@@ -13,9 +14,6 @@ const BOUNDARY = /\n[ \t]*\n(?=#{1,6}[ \t]|\p{L}+(?![\p{L}.)]))/gu
 
 /** A quote between two such lines is one only if the second is there. */
 const FENCED_QUOTE = /^>>>[ \t]*$/m
-
-/** The marks of a merge conflict are known by one another. */
-const CONFLICT = /^<{7}(?: |$)/m
 
 /** So is a formula; without its end, the line that opens it is text. */
 const FORMULA_LINE = /^ {0,3}\$\$?[ \t]*$/m
@@ -39,7 +37,7 @@ function isEnded(block: BlockState | undefined, part: string): boolean {
     case 'task-list':
       return true
     case 'code-block':
-      return block.meta.type === 'indented' || endsWithFence(part, block.meta, block.text)
+      return block.meta.type !== 'fenced' || endsWithFence(part, block.meta, block.text)
     default:
       return false
   }
@@ -60,7 +58,7 @@ export class MarkdownParts {
   static of(markdown: string, options: KivoOptions): MarkdownParts | null {
     if (markdown.length < 2 * PART) return null
     if (options.githubAlerts && MARKER_DEFINITION.test(markdown)) return null
-    return FENCED_QUOTE.test(markdown) || CONFLICT.test(markdown)
+    return FENCED_QUOTE.test(markdown) || holdsConflict(markdown)
       ? null
       : new MarkdownParts(markdown, options)
   }

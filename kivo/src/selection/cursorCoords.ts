@@ -92,7 +92,8 @@ export function caretRects(caret: Range): DOMRect[] {
   const start = document.createRange()
   start.setStart(next, 0)
   const [place] = start.getClientRects()
-  return own[0] && place && isBelow(place, own[0]) ? [...own, place] : own
+  // Behind the end of a line of code, the browser gives no rectangle.
+  return place && (!own[0] || isBelow(place, own[0])) ? [...own, place] : own
 }
 
 /** The text that goes on where the caret stands at the end of another one; between them stand hidden marks at most. */

@@ -5,6 +5,7 @@ import { EditedLines, type KeptLayout, withMostLayout } from './authorLines'
 import {
   areDefinedAlike,
   isAdjacent,
+  isConflict,
   isUnwritten,
   withoutIndent,
   wouldMergeAdjacentLists,
@@ -177,7 +178,7 @@ export class AuthorMarkdown {
     const groups = groupsOf(records)
     const [stretch, ...others] = groups.flatMap(({ stretches }) => stretches)
     const guests = guestsOf(records)
-    if (!stretch) return this.write(records)
+    if (!stretch || records.every(isConflict)) return this.write(records)
     if (others.length === 0) {
       if (isSame(stretch.records, records)) return [stretch.text]
       if (guests.length === 0 && this.isWrittenAlike(stretch, records)) return this.write(records, stretch)

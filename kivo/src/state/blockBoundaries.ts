@@ -5,7 +5,13 @@ import { isBlank, trimBlankEnd, trimBlankStart, withoutBlankStart } from '../uti
 import { BlockLexer, mayBeginBlock } from '../utils/markdown/blockLexer'
 import { definitionsIn, isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import { openMarkBehind } from '../utils/markdown/verbatimBlocks'
-import { type AnyListState, type BlockState, isAnyListState, type OrderListMeta } from './blockState'
+import {
+  type AnyListState,
+  type BlockState,
+  type CodeBlockState,
+  isAnyListState,
+  type OrderListMeta,
+} from './blockState'
 
 /**
  * How a block is set off from the one above it: on the very next line, below a blank one, or in another form, because the
@@ -37,11 +43,15 @@ export const isBlankParagraph = (state: BlockState | undefined): boolean =>
  */
 export const isUnwritten = (state: BlockState | undefined): boolean =>
   isBlankParagraph(state) ||
-  (state?.name === 'code-block' && state.meta.type === 'indented' && isBlank(state.text))
+  (state?.name === 'code-block' && state.meta.type !== 'fenced' && isBlank(state.text))
 
 /** Whether a block is written as indented code: without the blank lines at its ends, which are no part of it in a file. */
 export const isIndentedCode = (state: BlockState): boolean =>
   state.name === 'code-block' && state.meta.type === 'indented' && !isBlank(state.text)
+
+/** Whether a block holds the lines of a merge conflict and those around it, which are written as they are. */
+export const isConflict = (state: BlockState): state is CodeBlockState =>
+  state.name === 'code-block' && state.meta.type === 'conflict'
 
 const isDefinition = (state: BlockState) => state.name === 'paragraph' && isReferenceDefinition(state.text)
 /** Whether two blocks are both link definitions or both footnotes, which may stand in a row without blank lines. */

@@ -76,7 +76,7 @@ export type CodeBlockMeta =
       /** Present only when the fence was longer than three characters. */
       readonly fenceLength?: number
     }
-  | { readonly type: 'indented'; readonly lang: '' }
+  | { readonly type: 'indented' | 'conflict'; readonly lang: '' }
 
 export interface CodeBlockState {
   readonly name: 'code-block'

@@ -257,9 +257,14 @@ test.each<[string, BlockState, BlockState]>([
     { name: 'atx-heading', text: '## ', meta: { level: 2 } },
   ],
   [
-    'an alert that begins like an underline or a mark of a conflict',
+    'an alert that begins like an underline',
     { name: 'github-alert', meta: { type: 'TIP' }, children: [paragraph('=======')] },
     { name: 'github-alert', meta: { type: 'TIP' }, children: [paragraph('\\=======')] },
+  ],
+  [
+    'a text with a line that would begin a merge conflict',
+    paragraph('a\n<<<<<<< b'),
+    paragraph('a\n\\<<<<<<< b'),
   ],
   [
     'an empty alert',

@@ -321,8 +321,8 @@ export class ExportMarkdown {
       )
       return writtenBehind(inside.lines(marker), this.sequence(apart, place))
     }
-    // What stands right below the marker is read as a line of the same text. An underline there is none of a conflict.
-    const text = `${marker}\n${trimBlankStart(first.text).replace(/^={7}(?=\n|$)/, '\\$&')}`
+    // What stands right below the marker is read as a line of the same text.
+    const text = `${marker}\n${trimBlankStart(first.text)}`
     return this.sequence(
       children.map((child) => (child === first ? { ...first, text } : child)),
       place,

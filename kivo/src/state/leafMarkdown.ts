@@ -2,7 +2,6 @@ import { FRONT_MATTER_DELIMITERS } from '../config/blockKinds'
 import { withoutBreakMark } from '../inline/oneLine'
 import { blankEnd, trimBlankStart } from '../utils/markdown/blanks'
 import { definitionsIn, isReferenceDefinition } from '../utils/markdown/referenceDefinition'
-import { isIndentedCode } from './blockBoundaries'
 import type {
   CodeBlockState,
   DiagramState,
@@ -73,17 +72,18 @@ export const codeToMarkdown = (state: CodeBlockState): string => writtenCode(sta
 /**
  * Indents each line of code. The pattern has no `^`, which would also match behind characters that end no line in Markdown.
  */
-const indented = (text: string): string =>
-  withoutBlankLines(text.replace(/^(?:[ \t]*\n)+/, '')).replace(/(?<![^\n])(?=[^\n])/g, '    ')
+const indented = (text: string): string => text.replace(/(?<![^\n])(?=[^\n])/g, '    ')
 
 /** A code as written, and what stands above and below it. */
 export function writtenCode(state: CodeBlockState): readonly [above: string, text: string, below: string] {
   const { meta, text } = state
-  if (isIndentedCode(state)) return ['', indented(text), '']
-  const { lang } = meta
-  const fence = meta.type === 'fenced' ? meta : undefined
-  const character = fence?.fenceChar === '~' || lang.includes('`') ? '~' : '`'
-  const line = fenceAround(text, character, fence?.fenceLength)
+  if (meta.type !== 'fenced') {
+    const lines = withoutBlankLines(text.replace(/^(?:[ \t]*\n)+/, ''))
+    return ['', meta.type === 'indented' ? indented(lines) : lines, '']
+  }
+  const { lang, fenceChar, fenceLength } = meta
+  const character = fenceChar === '~' || lang.includes('`') ? '~' : '`'
+  const line = fenceAround(text, character, fenceLength)
   // An info string that begins like the fence would lengthen it.
   return [`${line}${lang.startsWith(character) ? ' ' : ''}${lang}\n`, text, `\n${line}`]
 }

@@ -122,8 +122,8 @@ export class MarkdownToState {
     const text = this.options.trimUnnecessaryCodeBlockEmptyLines
       ? token.text.replace(/^\n+|(?<!\n)\n+$/g, '')
       : token.text
-    if (token.codeBlockStyle === 'indented')
-      return { name: 'code-block', text, meta: { type: 'indented', lang: '' } }
+    if (token.codeBlockStyle !== 'fenced')
+      return { name: 'code-block', text, meta: { type: token.codeBlockStyle, lang: '' } }
 
     const { lang, fenceChar, fenceLength } = token
     const diagram = diagramOfFence(lang, text)

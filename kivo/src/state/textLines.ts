@@ -1,7 +1,7 @@
 import { KIVO_DEFAULT_OPTIONS } from '../config/options'
 import { formatListMarker, type ListMarker } from '../utils/listMarker'
 import { BlockLexer, mayBeginBlock } from '../utils/markdown/blockLexer'
-import { isConflictMark } from '../utils/markdown/conflictMarks'
+import { withoutConflict } from '../utils/markdown/conflictMarks'
 import { linesOfOpenHtml } from '../utils/markdown/htmlBlocks'
 import type { NewBlock } from '../utils/markdown/openBlocks'
 
@@ -24,7 +24,7 @@ const BELOW = ['', '$$', '', '$']
 export function asText(source: string, place?: FancyPlace): string {
   const mayBegin = (text: string) => mayBeginBlock(text, place !== undefined)
   if (!mayBegin(source)) return source
-  const lines = source.split('\n')
+  const lines = withoutConflict(source).split('\n')
   const [openHtml = lines.length] = linesOfOpenHtml(lines)
   /** The lines as they are to be written; null for one that has been joined with the next. */
   const written: (string | null)[] = [...lines]
@@ -36,7 +36,7 @@ export function asText(source: string, place?: FancyPlace): string {
     if (line === undefined || isAllText || !mayBegin(line)) return null
     const isHtml = token.type === 'html' && index < openHtml
     const isJoined = index > 0 && written[index - 1] === null
-    if (isHtml || isJoined || isConflictMark(line)) return line
+    if (isHtml || isJoined) return line
     if (line.trim() === '$$' && endFormula(written, index)) return line
     written[index] = line.replace(/^[ \t]*(?:\(?[\da-z#]+(?=[.)]))?/i, '$&\\')
     return written[index]

@@ -69,7 +69,7 @@ function withTexts(
     if ('children' in state)
       return Object.assign({}, state, { children: withTexts(state.children, change, [...place, 'children']) })
     const text = change(state.text, [...place, 'text'])
-    if (state.name !== 'code-block' || state.meta.type === 'indented') return { ...state, text }
+    if (state.name !== 'code-block' || state.meta.type !== 'fenced') return { ...state, text }
     return {
       ...state,
       text,

@@ -181,7 +181,7 @@ test.each<[string, readonly Step[], string]>([
   ['a|', ['" $$x" Shift+Enter "y" Shift+Enter "$$" Enter "b"'], 'a $$x\ny\n$$\n\nb|'],
   ['a|\n\n$$\nb\n$$', ['" $$x" Shift+Enter "y" Shift+Enter "$$ c"'], 'a $$x\ny\n$$ c|\n\n$$\nb\n$$'],
   ['a $5|\n\n$$\nb\n$$', ['Shift+Enter "$$" Shift+Enter "c"'], 'a $5\n\\$$\nc|\n\n$$\nb\n$$'],
-  ['x|', [paste('\n\n<<<<<<< a\n=======\n\n>>>>>>> b'), 'ArrowUp'], 'x\n\n<<<<<<< a\n=======|\n\n>>>>>>> b'],
+  ['x|', [paste('\n\n<<<<<<< a\n=======\n\n>>>>>>> b'), 'ArrowUp'], 'x\n\n<<<<<<< a\n=======\n|\n>>>>>>> b'],
 ])('what is text in %j is saved as text', async (before, steps, after) => {
   expect(await write(before, steps)).toBe(after)
 })

@@ -1,5 +1,6 @@
 import { HTML_TAGS, VOID_HTML_TAGS } from '../../config/htmlTags'
 import { showCaret } from '../../selection/showCaret'
+import { isConflict } from '../../state/blockBoundaries'
 import { emptyStates } from '../../state/blockState'
 import { firstWordOfInfo } from '../../utils/fence'
 import { lineBounds } from '../../utils/range'
@@ -51,6 +52,8 @@ export function leaveCode({ kivo, scrollPage, owner }: CodeBlockContent): void {
 
 /** Makes paragraphs of a source, parted at its empty lines. What looks like Markdown there stays the text that it was. */
 export function unwrapCode({ kivo, owner, text }: CodeBlockContent): void {
+  // Backslashes in what is left of a conflict would come into the file.
+  if (text && isConflict(owner.getState())) return
   kivo.editor.history.cutoff()
   const parts = text.replace(/^[ \t]+/, '').split(/\n(?:[ \t]*\n)+/)
   const blocks = parts.map((part) => createBlock(kivo, { name: 'paragraph', text: part }))

@@ -74,11 +74,6 @@ keyRules('Enter ArrowDown End', [
 keyRules('Shift+Home Delete Enter "x"', [['last line below a break', 'a\\\nb|\n\nc', 'a\n\nx|\n\nc']])
 
 keyRules('Shift+Enter', [
-  [
-    'a version in a merge conflict, which undoing leaves whole',
-    '<<<<<<< a\nb|\n=======\nc\n>>>>>>> d',
-    '<<<<<<< a\nb\n|\n=======\nc\n>>>>>>> d',
-  ],
   ['code in a heading', '# `a|b`', '# `a`<br/>|`b`'],
   ['image in a heading', '# [![a](b|c)](d) e', '# [![a](bc)](d)<br/>| e'],
   ['reference picture in a heading', '# ![a][b|c] d\n\n[bc]: e', '# ![a][bc]<br/>| d\n\n[bc]: e'],
@@ -185,11 +180,11 @@ keyRules('Delete', [
   ['rule', '---|\n\na', '---|\n\na'],
 ])
 
-keyRules('ArrowUp Home Shift+ArrowDown Delete', [
+keyRules('ArrowUp Home Shift+End Delete Backspace', [
   [
-    'first mark of a merge conflict: the others stay text',
+    'first mark of a merge conflict: the others stay',
     '<<<<<<< a\nb|\n=======\nc\n>>>>>>> d',
-    '|b\n\\=======\nc\n\\>>>>>>> d',
+    '|\nb\n=======\nc\n>>>>>>> d',
   ],
 ])
 

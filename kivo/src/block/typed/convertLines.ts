@@ -1,7 +1,6 @@
 import type { AddedCloser } from '../../selection/types'
 import { type BlockState, emptyStates, equalProperties, isAnyListState } from '../../state/blockState'
 import { indentationWidth } from '../../utils/indentation'
-import { isConflictMark } from '../../utils/markdown/conflictMarks'
 import { lineBounds } from '../../utils/range'
 import { type TextChange, textChange } from '../../utils/textChange'
 import { Block } from '../base/block'
@@ -134,7 +133,6 @@ export function convertLine(content: Format, line: number): void {
 /** The block that such a line begins; null when it stays text. */
 export function blockInLine(content: Format, line: number, text = content.text): TypedBlock | null {
   const start = text.split('\n', line).join('\n').length + Math.min(line, 1)
-  if (isConflictMark(text.slice(...lineBounds(text, start)))) return null
   const typed = blockAt(content, start, text)
   return typed && !isSameBlock(content.block, typed.state) ? typed : null
 }

@@ -1,5 +1,5 @@
 import { getReferenceDefinition } from '../../inline/references'
-import { isBlankParagraph } from '../../state/blockBoundaries'
+import { isBlankParagraph, isConflict } from '../../state/blockBoundaries'
 import {
   type BlockState,
   emptyStates,
@@ -30,7 +30,7 @@ import { countsOn, isCounted } from './typedNumber'
 /** Whether only the whole of a text may tell what it is. */
 export function isReadAsWhole(state: BlockState): boolean {
   if (state.name !== 'paragraph' && state.name !== 'setext-heading')
-    return state.name === 'html-block' || state.name === 'frontmatter'
+    return state.name === 'html-block' || state.name === 'frontmatter' || isConflict(state)
   const text = savedText(state.text)
   return mayBeginBlock(text) || definitionsIn(text).length > 0
 }

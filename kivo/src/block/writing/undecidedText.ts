@@ -99,6 +99,8 @@ export class UndecidedText {
       const blocks = left.map((content) => content.outMostBlock?.blockName)
       if (blocks.includes('html-block') || blocks.includes('block-quote')) this.kivo.editor.readAlertsAnew()
     })
+    if (left.some(({ outMostBlock }) => outMostBlock?.blockName === 'code-block'))
+      this.kivo.editor.readSolvedConflicts()
   }
 
   private leaveEmptyLine(): void {

@@ -3,13 +3,13 @@ import { CODE_INDENT } from '../indentation'
 import { trimBlankEnd } from './blanks'
 import { BlockLine } from './blockLine'
 import { BLOCK_RULES } from './blockRules'
-import { conflictMarksIn } from './conflictMarks'
+import { conflictsIn } from './conflictMarks'
 import { htmlBlockRule } from './htmlBlocks'
 import { type NewBlock, newText, OpenBlocks, type OpenText } from './openBlocks'
 import { paragraphTokens } from './paragraph'
 import { isDelimiterRow } from './tables'
 import type { BlockToken, HtmlToken, ParagraphToken } from './tokens'
-import { indentedCode, openMarkBehind } from './verbatimBlocks'
+import { conflict, indentedCode, openMarkBehind } from './verbatimBlocks'
 
 /** Keeps a line in the paragraph above it, whatever it begins with. */
 const PROTECTION = ' '.repeat(CODE_INDENT)
@@ -29,8 +29,8 @@ const CLOSING_MARK = /^(?::{3,}|<\/[a-z][^<>]*>|\{[%{:].*\})[ \t]*$/i
  */
 export class BlockLexer {
   readonly blocks: OpenBlocks
-  /** Rows that are text wherever they stand: whoever resolves the conflict looks for them as git wrote them. */
-  readonly conflictMarks: ReadonlySet<number>
+  /** Texts with merge conflicts, by their first and last rows. */
+  private readonly conflicts: ReadonlyMap<number, number>
   private readonly lines: readonly string[]
   private row = 0
   private lastFormulaMark?: number
@@ -42,7 +42,7 @@ export class BlockLexer {
     private readonly textFor?: (row: number, block: NewBlock) => string | null,
   ) {
     this.lines = source.replace(/\n$/, '').split('\n')
-    this.conflictMarks = conflictMarksIn(source.includes('<<<<<<<') ? this.lines : [])
+    this.conflicts = conflictsIn(source, this.lines)
     this.blocks = new OpenBlocks(source, (lines) => paragraphTokens(lines, this.textBlock))
   }
 
@@ -102,7 +102,8 @@ export class BlockLexer {
 
   private blockAt(line: BlockLine): NewBlock | null {
     const { source, content, row } = line
-    if (this.conflictMarks.has(row)) return null
+    const conflictEnd = this.conflicts.get(row)
+    if (conflictEnd !== undefined) return conflict(line, conflictEnd)
     if (line.indent >= CODE_INDENT) return this.blocks.leaf?.kind === 'text' ? null : indentedCode(line)
     MARK.lastIndex = content
     if (!MARK.test(source)) return null
@@ -138,8 +139,7 @@ export class BlockLexer {
     const { leaf, isInside } = this.blocks
     if ((isInside && leaf?.kind !== 'table') || indent >= CODE_INDENT) return false
     // A tag takes in the lines right below it, and an attribute may stand between two items of a list.
-    const isEnd = CLOSING_MARK.test(text) && (text.startsWith(':') || this.lineAt(row + 1).isBlank)
-    return isEnd || this.conflictMarks.has(row)
+    return CLOSING_MARK.test(text) && (text.startsWith(':') || this.lineAt(row + 1).isBlank)
   }
 
   /** How many lines there are from this one on. */
@@ -182,7 +182,7 @@ export class BlockLexer {
     const indent = ' '.repeat(line.indent)
     const isMark = FORMULA_MARK.test(text) && !this.endsFormula(line)
     if (isMark && this.canBeClosed() && !this.endsInText(line)) return `${indent}\\${text}`
-    if (this.blocks.containers.length === 1 || this.conflictMarks.has(line.row)) return line.rest
+    if (this.blocks.containers.length === 1) return line.rest
     // A line from outside of the blocks around the paragraph may hold marks that would have a meaning inside.
     const isLazy = !this.blocks.isInside && line.indent < CODE_INDENT
     return (isLazy && (isDelimiterRow(text) || /^=+[ \t]*$/.test(text)) ? PROTECTION : indent) + text

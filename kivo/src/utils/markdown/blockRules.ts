@@ -75,10 +75,9 @@ function thematicBreak({ indentedText: text }: BlockLine): NewBlock {
   return { kind: 'line', token: { type: 'hr', raw: text, text } }
 }
 
-function quote(line: BlockLine, { blocks, conflictMarks }: BlockLexer): NewBlock | null {
+function quote(line: BlockLine, { blocks }: BlockLexer): NewBlock | null {
   const continues = (next: BlockLine) => {
     if (next.indent >= CODE_INDENT || next.source[next.content] !== '>') return false
-    if (conflictMarks.has(next.row)) return false
     next.skipMark(1)
     next.skipBlanks(1)
     return true

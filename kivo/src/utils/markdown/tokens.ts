@@ -71,7 +71,7 @@ export interface RuleToken {
 }
 
 export type CodeToken = { type: 'code'; raw: string; text: string } & (
-  | { codeBlockStyle: 'indented'; lang: '' }
+  | { codeBlockStyle: 'indented' | 'conflict'; lang: '' }
   | {
       codeBlockStyle: 'fenced'
       /** The whole info string. */

@@ -92,8 +92,14 @@ export function mathBlock(line: BlockLine, lastRow: number): NewBlock {
 }
 
 /** The source down to a row as one paragraph, blank lines and all. */
-export function plainBlock(line: BlockLine, lastRow: number): NewBlock {
-  const token: ParagraphToken = { type: 'paragraph', raw: '', text: line.text }
+export const plainBlock = (line: BlockLine, lastRow: number): NewBlock =>
+  linesDownTo(lastRow, { type: 'paragraph', raw: '', text: line.text })
+
+/** Lines with a merge conflict, which is solved in them as in any text editor. */
+export const conflict = (line: BlockLine, lastRow: number): NewBlock =>
+  linesDownTo(lastRow, { type: 'code', raw: '', codeBlockStyle: 'conflict', lang: '', text: line.rest })
+
+function linesDownTo(lastRow: number, token: ParagraphToken | CodeToken): NewBlock {
   const takes = (next: BlockLine) => {
     if (next.row <= lastRow) token.text += `\n${next.rest}`
     return next.row <= lastRow

@@ -83,11 +83,12 @@ export class CodeBlock extends Block<LangInputContent | Code> implements SourceO
 
   /** Indented code has no place for a language. */
   makeFenced(): void {
-    if (this.properties.type === 'fenced' || !this.kivo.canMutate) return
+    const { type } = this.properties
+    if (type === 'fenced' || !this.kivo.canMutate) return
     this.transactions.captureSelection()
     this.properties = { type: 'fenced', lang: '', fenceChar: '`' }
     const path = [...this.path, 'meta']
-    this.transactions.replaceOperation([...path, 'type'], 'indented', 'fenced')
+    this.transactions.replaceOperation([...path, 'type'], type, 'fenced')
     this.transactions.insertValueOperation([...path, 'fenceChar'], '`')
     this.showType()
   }
