@@ -21,3 +21,9 @@ test.each([
   const bytes = encode(text, encoding)
   expect(decode(bytes, detectEncoding(bytes, [language]))).toBe(text)
 })
+
+test.each(['utf8', 'utf16le', 'utf16be', 'utf32le'])('a text in %s with a tail of zeros', (encoding) => {
+  const text = 'Brot, Äpfel\nund 3 Eier\n'
+  const bytes = Buffer.concat([encode(text, encoding), Buffer.alloc(4000)])
+  expect(decode(bytes, detectEncoding(bytes, ['de'])).replace(/\0+$/, '')).toBe(text)
+})

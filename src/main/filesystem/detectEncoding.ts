@@ -40,7 +40,9 @@ const detector = (): typeof import('jschardet') => require('jschardet')
  */
 export function detectEncoding(bytes: Buffer, languages: readonly string[]): string {
   if (bytes.includes(0)) {
-    const wide = detectWideEncoding(bytes)
+    // A power failure can leave a text with nothing but zeros behind it.
+    const end = bytes.findLastIndex((byte) => byte !== 0) + 1
+    const wide = detectWideEncoding(bytes.subarray(0, Math.ceil(end / 4) * 4))
     if (wide) return wide
     if (isUtf8(bytes)) return 'utf8'
   }
