@@ -122,7 +122,8 @@ img[data-align="right"] { display: block; margin-left: auto; }
   unicode-bidi: isolate;
 }
 .markdown-body svg :is(text, foreignObject div) { unicode-bidi: plaintext; }
-.katex-display > .katex { white-space: normal; }
+.katex > .katex-html { white-space: nowrap; }
+.katex > .katex-html > wbr { white-space: normal; }
 .katex-display > .katex > .katex-html:has(> .tag) { padding-inline: 3em; }
 .katex > .katex-html > .base { clip-path: inset(-0.8em -100vw); }
 /* What keeps the lines of a long formula apart does not count above the first one and below the last. */

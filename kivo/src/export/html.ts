@@ -16,11 +16,10 @@ import { inlineHtml } from './inlineHtml'
 type Options = Partial<SyntaxOptions & Pick<KivoOptions, 'softNewlineAsSpace'>>
 
 const typeset = (formula: string, displayMode: boolean) =>
-  getTypesetter()?.renderToString(formula, {
-    displayMode,
-    throwOnError: false,
-    macros: limitedMacros(),
-  }) ?? escapeHTML(formula)
+  getTypesetter()
+    ?.renderToString(formula, { displayMode, throwOnError: false, macros: limitedMacros() })
+    // Nowhere else may it break: not before a comma behind it either.
+    .replace(/(?<=<\/span>)<span class="base">/g, '<wbr>$&') ?? escapeHTML(formula)
 
 /** A formula's source, with the elements and the name that a typeset one has in an export. */
 function formulaSource(formula: string, displayMode: boolean): string {

@@ -198,6 +198,22 @@ describe('a page', () => {
     expect(arrow?.getBoundingClientRect().width).toBeGreaterThan(5)
   })
 
+  test('begins no line with the comma behind a formula, and breaks a long one', async () => {
+    const article = await showExport('aaa $f=2$, aaa $a=b=c=d=e=f$.', 500)
+    const [short, long] = article.querySelectorAll('.katex-html')
+    const comma = document.createRange()
+    comma.setStart(short?.parentNode?.nextSibling ?? article, 0)
+    comma.setEnd(comma.startContainer, 1)
+    for (let width = 60; width < 120; width++) {
+      article.style.cssText = `width: ${width}px; min-width: 0; padding: 0`
+      const end = short?.lastElementChild?.getBoundingClientRect()
+      expect(comma.getBoundingClientRect().left).toBeCloseTo(end?.right ?? 0, 0)
+    }
+    expect(long?.firstElementChild?.getBoundingClientRect().top).toBeLessThan(
+      long?.lastElementChild?.getBoundingClientRect().top ?? 0,
+    )
+  })
+
   test('can take its basic looks from public servers', async () => {
     const page = parse(await exporter('a').generate({ inlineStyles: false }))
     expect(page.querySelectorAll('link[rel="stylesheet"][integrity]')).toHaveLength(3)

@@ -60,6 +60,8 @@ function typeset({ render }: typeof katex, formula: string, displayMode: boolean
   if (!typeset) {
     typeset = document.createElement('span')
     render(formula, typeset, { displayMode, strict: false, macros: limitedMacros() })
+    // Nowhere else may it break: not before a comma behind it either.
+    for (const part of typeset.querySelectorAll('.base + .base')) part.before(document.createElement('wbr'))
     const [oldest] = remembered.keys()
     if (oldest !== undefined && remembered.size >= REMEMBERED_FORMULAS) remembered.delete(oldest)
     remembered.set(key, typeset)
