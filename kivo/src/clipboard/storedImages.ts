@@ -104,8 +104,8 @@ export class StoredImages {
     for (const [index, { src, alt }] of added.entries()) {
       const [id = '', stored = '', place] = [ids[index], sources[index], places[index]]
       images.endUpload(id)
-      // What looks like an escape may be part of a file's name. Only the host knows.
-      const preview = src.includes('%') ? '' : getImageSrc(src).src
+      // What looks like an escape or the end of an address may be part of a file's name. Only the host knows.
+      const preview = /[%#?]/.test(src) ? '' : getImageSrc(src).src
       const address = getImageSrc(stored).src
       if (address && preview && address !== preview) images.setPreview(address, preview)
       const image = { id, step, alt, src: stored || src }

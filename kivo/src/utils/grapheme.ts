@@ -23,3 +23,16 @@ export function lastGraphemeLength(text: string): number {
   if (PLAIN_END.test(text.slice(-2))) return 1
   return segmentsOf(text).containing(text.length - 1)?.segment.length ?? 0
 }
+
+/** Emoji, flags and keys. */
+const PICTURE = /\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20E3/u
+
+/**
+ * UTF-16 length of what Backspace takes: the last sign of a character that is typed sign by sign, as in Hindi or Thai, so that
+ * a wrong vowel can be mended. A letter with its accent and a picture go whole.
+ */
+export function lastSignLength(text: string): number {
+  const character = text.slice(text.length - lastGraphemeLength(text))
+  const isOne = PICTURE.test(character) || Array.from(character.normalize()).length <= 1
+  return isOne ? character.length : (Array.from(character).at(-1)?.length ?? 0)
+}

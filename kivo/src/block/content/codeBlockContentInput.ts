@@ -1,5 +1,5 @@
 import { offsetAt } from '../../inline/pagePosition'
-import { lastGraphemeLength } from '../../utils/grapheme'
+import { lastSignLength } from '../../utils/grapheme'
 import { toLines } from '../../utils/range'
 import { edited } from '../../utils/textChange'
 import type { ContentCursor } from '../base/content'
@@ -58,7 +58,7 @@ function replacedRange(
   if (event.inputType === 'deleteContentBackward' && isCollapsed) {
     // The browser would take an accent off its letter.
     const line = start > 1 ? text.lastIndexOf('\n', start - 2) + 1 : 0
-    return [start - lastGraphemeLength(text.slice(line, start)), start]
+    return [start - lastSignLength(text.slice(line, start)), start]
   }
   const [range] = event.getTargetRanges()
   if (!range) return [start, end]

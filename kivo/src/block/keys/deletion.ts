@@ -12,7 +12,7 @@ import { wordAcrossMarks, wordBeside } from '../../inline/formats/wordsAcrossMar
 import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { isBreakTag, isImageToken } from '../../inline/token'
-import { firstGraphemeLength, lastGraphemeLength } from '../../utils/grapheme'
+import { firstGraphemeLength, lastSignLength } from '../../utils/grapheme'
 import { changedText, type EditedText, edited, type TextChange } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { withOwnNumber } from '../commonMark/ownNumber'
@@ -40,7 +40,7 @@ export function deleteBackward(content: Format, event: KeyboardEvent): void {
   if (selectImage(content, event, token)) return
   // A mark that has just been typed goes as it came.
   const end = token || isJustTyped(content, caret) ? caret : placeAcrossMarks(content.parse(), caret, true)
-  const length = token?.raw.length ?? lastGraphemeLength(content.text.slice(0, end))
+  const length = token?.raw.length ?? lastSignLength(content.text.slice(0, end))
   deleteCharacter(content, end - length, end, 'deleteContentBackward')
 }
 
