@@ -64,9 +64,10 @@ export function borrowTail(content: Content): void {
   if (tailOf(content)) borrowed.add(content)
 }
 
-/** Whether nobody has written in a line: at most, it holds what stood behind the place where its list or quote was begun. */
+/** Whether nobody has written in a line: at most, what stood behind the place where its list or quote was begun is behind the caret. */
 export const isEmptyLine = (content: Content): boolean =>
-  !content.text || (borrowed.has(content) && content.text === tailOf(content))
+  !content.text ||
+  (borrowed.has(content) && content.text === tailOf(content) && content.getCursor()?.start.offset === 0)
 
 /** Lets Enter do its work in a text, and offers its author the line that this has begun. */
 export function offerLineBelow(content: Content, enter: () => void): void {
