@@ -90,7 +90,7 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
     ],
     [
       'tasks that were selected from the first letter on',
-      '<ul><li><label>a</label></li><li><input type="checkbox"><label>b</label></li></ul>',
+      '<ul><li><label>a</label></li><li><label><input type="checkbox">b</label></li></ul>',
       'a\nb',
       '- [ ] a\n- [ ] b',
     ],

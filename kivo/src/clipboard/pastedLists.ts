@@ -48,7 +48,7 @@ function restoreFirstBox(body: Element): void {
 }
 
 const hasBox = (item: Element | null): boolean =>
-  item?.matches(':has(> [type="checkbox"], > p > [type="checkbox"])') === true
+  item?.querySelector('[type="checkbox"]')?.closest('li') === item
 
 /** With an inner item, or a line of code in an item, browsers copy all lists that it stands in. */
 function leaveOuterLists(body: Element): void {
