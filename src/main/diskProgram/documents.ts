@@ -11,6 +11,7 @@ import { loadCliMarkdownFile, loadMarkdownFile } from './loadMarkdownFile'
 import { locate } from './location'
 import { readWholeFile } from './ordinaryFile'
 import { writtenPath } from './replaceFile'
+import { trustServerOf } from './servers'
 import { writeFile } from './writeFile'
 
 interface DocumentReading extends MarkdownReading {
@@ -62,6 +63,7 @@ export async function readDocument(
   path: string,
   { newFileEncoding, mountPoint, ...reading }: DocumentReading,
 ): Promise<{ readonly file: LoadedMarkdownFile; readonly location: FileLocation }> {
+  trustServerOf(path)
   if (mountPoint !== undefined && !(await exists(path))) await requireMounted(mountPoint)
   const file = newFileEncoding
     ? await loadCliMarkdownFile(path, newFileEncoding, reading)

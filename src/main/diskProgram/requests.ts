@@ -13,6 +13,7 @@ import { isSameFile, isSamePath, normalizeAndResolvePath, resolveLocalLinkTarget
 import { storePicture } from './pictureFolder'
 import { readHarmfulKind, readPicture, readTemporaryPicture } from './pictures'
 import { replaceFile } from './replaceFile'
+import { isOnTrustedServer } from './servers'
 import { prepareSidebarMove } from './sidebarMove'
 import { readStatus } from './status'
 import { clearLeftovers, makeTemporaryFolder, removeTemporaryFolder } from './temporary'
@@ -52,7 +53,8 @@ export const requests = {
   requireOrdinaryFile,
   replaceFile: (path: string, content: string | Uint8Array) => replaceFile(path, content),
   resolveLocalLinkTarget,
-  shownSize: (address: string) => diskTasks.shownSize(address, isEndlessDrawing),
+  shownSize: async (address: string) =>
+    isOnTrustedServer(address) ? diskTasks.shownSize(address, isEndlessDrawing) : 0,
   storePicture,
   versionAt,
   writeDocument,
