@@ -80,6 +80,12 @@ describe('pasted text', () => {
     ],
     ['and behind words', '1. x\n2. y', '1. a |', '1. a 1. x\n\n   2\\. y|'],
     [
+      'steps with what belongs to them',
+      'x\n\n1. y\n   - z\n2. u',
+      '- a\n- |',
+      '- a\n- x\n  1. y\n     - z\n  2. u|',
+    ],
+    [
       'three days as topics',
       '12. x\n13. y\n14. z',
       '1. a\n2. |',

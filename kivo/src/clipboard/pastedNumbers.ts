@@ -22,10 +22,14 @@ export function withOwnNumbers(records: Records, at: Position, pasted: Records, 
   const isFirst = at.at(-1) === 0
   const number = isFirst && 'start' in list.meta ? list.meta.start + (at.at(-2) ?? 0) : null
   return pasted.flatMap((block, index): Records => {
-    if (!isCounted(block) || (block.meta.start === number && countsOn(block))) return [block]
+    const isList = !isCounted(block) || holdsMore(block) || (block.meta.start === number && countsOn(block))
+    if (isList) return [block]
     return index === 0 ? withWords(list, block) : block.children.flatMap((item) => withMark(item))
   })
 }
+
+/** Whether anything belongs to the lines of a list, as code does to a step. Dates have nothing. */
+const holdsMore = ({ children }: OrderListState): boolean => children.some((item) => item.children.length > 1)
 
 /** Whether nothing else says what a number is: this editor does, and so do pages. */
 const isText = ({ own, html }: PasteData): boolean => !own && !html

@@ -397,6 +397,8 @@ describe('typing', () => {
   test.each([
     ['"- a" Enter "b" Enter Enter "c"', '|', '- a\n- b\n\nc|'],
     ['Enter Enter Enter "c"', '- a\n  - b|', '- a\n  - b\n- c|'],
+    ['"- [ ] " ArrowDown Home "- [ ] "', '|a\nb', '- [ ] a\n- [ ] |b'],
+    ['Shift+Enter "b"', '<img src="a">|', '<img\nsrc="a">\nb|'],
     ['Enter "- " End Enter "x"', 'a |b', 'a \n\n- b\n- x|'],
     ['Enter Enter "x"', '14. a\n15. b|\n16. c', '14. a\n15. b\n\nx|\n\n16. c'],
     ['Enter Enter "c"', '- a\n  - b|\n- d', '- a\n\n  - b\n\n  c|\n\n- d'],

@@ -1,6 +1,7 @@
 import { besideFormats } from '../../inline/formats/cutFormats'
 import { rangeOf } from '../../inline/formats/tokenRanges'
 import { withoutHardBreak } from '../../inline/oneLine'
+import { isLoneImage } from '../../state/blockBoundaries'
 import { emptyStates } from '../../state/blockState'
 import { isBlank } from '../../utils/markdown/blanks'
 import { lineBounds } from '../../utils/range'
@@ -42,7 +43,11 @@ export function insertSoftBreak(content: Format, event: KeyboardEvent): void {
   const start = besideFormats(content.parse(left.text), left.start)
   const lineBreak = `\n${indentationAt(left.text, start)}`
   const caret = start + lineBreak.length
-  content.take(edited(left, [{ start, end: start, insert: lineBreak }], caret))
+  const changes = [{ start, end: start, insert: lineBreak }]
+  const tag = left.text.indexOf('<img') + '<img'.length
+  // On one line, it would begin a block of HTML, and take in the lines below.
+  if (isLoneImage(left.text.slice(0, start))) changes.unshift({ start: tag, end: tag + 1, insert: '\n' })
+  content.take(edited(left, changes, caret))
   content.kivo.editor.undecidedText.leaveAsText(content)
   content.setCursor(caret, caret, true)
   // Nothing is cut there, but a break mark at the end of a line.

@@ -5,6 +5,7 @@ import { isFirstInTask, isListItem } from '../base/nodeKinds'
 import type { TreeNode } from '../base/treeNode'
 import { newItem } from '../commonMark/listItemMoves'
 import type { Format } from '../content/formattedText'
+import { offer } from '../writing/offeredLine'
 import { rememberDivided } from '../writing/takenBack'
 import { expectAnew } from '../writing/writing'
 import { marginsOf, placeBelow, QUOTE, WORD } from './lineBelow'
@@ -31,6 +32,9 @@ export function beginNextItem(content: Format, typed: TypedBlock, before?: strin
   first.setCursor(caret - typed.start, caret - typed.start, true)
   // Its box may follow.
   expectAnew(first, isFirstInTask(block))
+  const { text: tail } = first
+  if (isFirstInTask(block) && tail)
+    offer(first, { above: content, gaps: [], marks: '', tail, left: tail, length: 0 })
   rememberDivided(first, [block, next], { ...host, text: before }, caret - (text.length - before.length))
   return true
 }
