@@ -53,6 +53,7 @@ describe.each([
   ['lines of an item', '* a\n* long', '  and one', '  and two', '  and more\n* b\n\n\nend\n'],
   ['lines in an item', '- a\n\n  long', '  and one', '  and two', '  more\n\n  b\n- c\n\nend\n'],
   ['code', '# a\n', '```js\na\n\n# b\n```', '```js\n\nc\n```', '\nend\n'],
+  ['code of a step', '1. a\n\n   ```sh', '   b', '   c', '   ```\n\n2. d\n\nend\n'],
   ['the languages of code', 'a\n', '```js', '```ts', 'a\n\n# b\n```\n\nend\n'],
   ['lines of code', '```js\na\n', 'b', 'c', '\n# d\n```\n'],
   ['sections', 'a\n', '# b\n\n- c\n- d\n\ne', '# f\n\n1. g\n\nh\n', 'i\n\n# j'],

@@ -14,9 +14,6 @@ export const withoutConflict = (text: string): string => text.replace(/^(?:<{7}|
 export const lastConflictMark = (text: string): string | undefined =>
   text.match(/^(?:[<|>]{7}(?: .*)?|={7})$/gm)?.at(-1)
 
-/** What may stand on a line before a fence. */
-const MARGIN = /^(?:[ \t]|(?:[-*+]|\d+[.)])[ \t])*/
-
 /**
  * Finds the texts that hold merge conflicts, by their first and last rows. The versions may be parts of the blocks around them, so a
  * text goes on to the next line that stands below a blank one and is not set in.
@@ -27,6 +24,7 @@ export function conflictsIn(source: string, lines: readonly string[]): ReadonlyM
   const lastEnd = lines.findLastIndex((line) => END.test(line))
   let first = lines.findIndex((line) => !isBlank(line))
   let last = first
+  /** That of code at the margin. A mark there would end any other, which stands in an item or a box. */
   let fence = ''
   let [isOpen, isConflict] = [false, false]
   /** Where the text with the last "=======" begins: the version above it may have been solved and saved. */
@@ -38,7 +36,7 @@ export function conflictsIn(source: string, lines: readonly string[]): ReadonlyM
       ;[first, isConflict] = [row, false]
     }
     last = row
-    const mark = parseFenceLine(line.replace(MARGIN, ''))
+    const mark = fence || /^[`~]/.test(line) ? parseFenceLine(line) : null
     if (mark) {
       const marks = mark.fenceChar.repeat(mark.fenceLength)
       if (!fence) fence = marks
