@@ -470,6 +470,14 @@ describe('over cells that were selected backwards,', () => {
     page.close()
   })
 
+  test('a row of a sheet keeps its only word in its place', () => {
+    const page = new TestPage('| a | b |\n| --- | --- |\n| ¦ |  |')
+    const html = '<meta name="generator" content="LibreOffice"><table><tr><td></td><td>x</td></tr></table>'
+    offer({ html, text: '\tx' })
+    expect(page.shown).toBe('| a   | b   |\n| --- | --- |\n|     | x¦  |')
+    page.close()
+  })
+
   test('what was cut from them comes back', () => {
     const page = select()
     offer(ownBlocks(take('cut')))

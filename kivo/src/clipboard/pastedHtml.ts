@@ -29,6 +29,10 @@ export const isFromWordProcessor = (html: string): boolean =>
     html.slice(0, INTRODUCTION),
   )
 
+/** What programs for tables say of themselves. */
+const SHEET =
+  'meta[name="generator" i]:is([content*="Office"], [content*="Excel"]), google-sheets-html-origin'
+
 /**
  * HTML from elsewhere in the form that Markdown can be made of. `text` is what the other program shows of it. Nothing in the
  * HTML runs or is loaded: it lives in a page of its own.
@@ -36,6 +40,7 @@ export const isFromWordProcessor = (html: string): boolean =>
 export function normalizePastedHtml(html: string, text: string): HTMLElement {
   const page = parseHtml(html)
   const isFromOffice = page.querySelector('meta[name="generator"][content*="Office"]') !== null
+  const isSheet = page.querySelector(SHEET) !== null
   for (const element of page.querySelectorAll(INVISIBLE)) element.remove()
   restoreFields(page.body, text)
   restoreFormulas(page.body)
@@ -59,7 +64,7 @@ export function normalizePastedHtml(html: string, text: string): HTMLElement {
   removeIdleBreaks(body)
   restoreLists(body, isFromOffice)
   flattenDeepest(body)
-  straightenTables(body)
+  straightenTables(body, isSheet)
   return body
 }
 

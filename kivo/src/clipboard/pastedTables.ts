@@ -6,8 +6,11 @@ const MAX_PADDING = 100_000
 /** Beyond this many columns, a span is no longer meant for readers. */
 const MAX_SPAN = 100
 
-/** Gives tables the plain grid that Markdown knows, with a header. Tables that only arrange a page are dissolved. */
-export function straightenTables(body: Element): void {
+/**
+ * Gives tables the plain grid that Markdown knows, with a header. Tables that only arrange a page are dissolved. Of a sheet, whole
+ * cells are selected, also empty ones.
+ */
+export function straightenTables(body: Element, isSheet: boolean): void {
   const outer = new Set(body.querySelectorAll('table:has(table)'))
   // The innermost come first.
   for (const table of [...body.querySelectorAll('table')].reverse()) {
@@ -15,7 +18,8 @@ export function straightenTables(body: Element): void {
     const cells = [...table.querySelectorAll('td, th')]
     const [first, ...others] = cells.filter((cell) => !isEmpty(cell))
     // Who selects the words of a cell easily gets to the next one.
-    if (cells.length < 2 || (first && others.length === 0)) table.replaceWith(...(first?.childNodes ?? []))
+    const isWords = first && others.length === 0 && !isSheet
+    if (cells.length < 2 || isWords) table.replaceWith(...(first?.childNodes ?? []))
     else if (table.matches('[role=presentation], [role=none]') || outer.has(table)) dissolve(table)
     // Some pages put the numbers of lines beside code.
     else if (table.rows.length === 1 && table.querySelector('pre')) dissolve(table)

@@ -397,6 +397,7 @@ describe('typing', () => {
   test.each([
     ['"- a" Enter "b" Enter Enter "c"', '|', '- a\n- b\n\nc|'],
     ['Enter Enter Enter "c"', '- a\n  - b|', '- a\n  - b\n- c|'],
+    ['Home Shift+ArrowDown Delete', 'a\n|b\n\n## c', 'a\n|\n\n## c'],
     ['"- [ ] " ArrowDown Home "- [ ] "', '|a\nb', '- [ ] a\n- [ ] |b'],
     ['Shift+Enter "b"', '<img src="a">|', '<img\nsrc="a">\nb|'],
     ['Enter "- " End Enter "x"', 'a |b', 'a \n\n- b\n- x|'],
