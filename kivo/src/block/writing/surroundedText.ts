@@ -35,7 +35,7 @@ export function wrapSelectionWithAutoPair(content: Content, event: KeyboardEvent
   if (!cursor || cursor.isCollapsed) return false
   const selected = content.text.slice(cursor.start.offset, cursor.end.offset)
   // Typed over a quotation mark or a bracket, another takes its place.
-  if (/^["'()[\]{}]$/.test(selected)) return false
+  if ([key, selected].every((sign) => /^["'()[\]{}]$/.test(sign))) return false
   // Beside a blank, the marks of a format mean nothing. A backslash that breaks the line would make a letter of the closer.
   const word = (MARKERS.includes(key) && PLAIN.test(selected) && selected.trim()) || selected
   const inside = content.autoPairType === 'format' ? withoutBreakMark(word) : word
