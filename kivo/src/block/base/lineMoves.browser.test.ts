@@ -15,7 +15,6 @@ test.each([
   ['ArrowDown ArrowDown', '- a\n  - |b\n- Ilse\n\nIris', '- a\n  - b\n- Ilse\n\n|Iris'],
   ['Shift+ArrowDown Delete', '- |Prices\n- [ ] Ilse', '- [ ] |Ilse'],
   ['Shift+ArrowDown Shift+ArrowDown Delete', '```\n|a\nb\n```\n\nIlse', '|Ilse'],
-  ['Shift+ArrowDown Delete', '|a\n\n<div>b</div>\n\nc', '|\n\n<div>b</div>\n\nc'],
   ['Shift+ArrowDown ArrowDown', '- |a\n  - b\n- Ilse', '- a\n  - b\n- |Ilse'],
   [`Home${' Shift+ArrowDown'.repeat(4)} Delete`, TOPIC, '## |Prices\n\nThey rise.'],
   ['Shift+ArrowDown Shift+ArrowDown', '- |**Anna:** a\n  - b\n- Murat', '- |**Anna:** a\n  - b\n- |Murat'],

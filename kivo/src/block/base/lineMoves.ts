@@ -64,13 +64,6 @@ export function moveSelectionByLine(event: KeyboardEvent, end: Place): void {
   const next = isForward
     ? places.find((place) => isBelow(place, line))
     : places.findLast((place) => isBelow(line, place))
-  // A drawing has no line. Whoever selects the one beside it does not mean all of that.
-  const edge = isForward ? end.block.text.length : 0
-  if (event.shiftKey && reached && end.offset !== edge && isPast(end.block, reached.block, isForward)) {
-    const { startContainer, startOffset } = rangeAt(end.block, edge)
-    selection.extend(startContainer, startOffset)
-    return
-  }
   // In the first and the last line of the document, the browser has gone on to its end.
   if (!reached || !next) return
   const { block } = reached
@@ -84,11 +77,6 @@ export function moveSelectionByLine(event: KeyboardEvent, end: Place): void {
   const { startContainer, startOffset } = rangeAt(block, offset)
   if (event.shiftKey) selection.extend(startContainer, startOffset)
   else setCursorOnLine(block, offset, y)
-}
-
-/** Whether a whole block stands between two texts. */
-function isPast({ outMostBlock: from }: Content, { outMostBlock: to }: Content, isForward: boolean): boolean {
-  return from !== to && from?.[isForward ? 'next' : 'prev'] !== to
 }
 
 /** Moves the caret to the next line of its text, as near to the column `x` as there is a place; false at the last line. */
