@@ -369,7 +369,7 @@ test('the row of the current document is shown in a folder too long to be in the
 })
 
 test('a row at the lower end stays in view when the opened files grow at the expense of the tree', async () => {
-  await page.locator('.opened-files').getByRole('button', { name: 'Close All' }).click({ force: true })
+  await page.locator('.opened-files').getByRole('button', { name: 'Close All' }).press('Enter')
   await eventually(() => page.locator('.opened-file').count()).toBeLessThan(2)
   const tree = page.locator('.project-tree')
   const path = await tree.evaluate((element) => {
