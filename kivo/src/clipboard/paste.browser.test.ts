@@ -252,6 +252,8 @@ test.each<[string, Offer | string, string]>([
     '12. Mai: x\n\n20. Juni: y\n\n3. Juli: z',
     '12\\. Mai: x\n\n20\\. Juni: y\n\n3\\. Juli: z|',
   ],
+  ['dates of a quoted message', '> 10. Mai\n> 17. Mai', '> 10\\. Mai\n>\n> 17\\. Mai|'],
+  ['dates in items', '- 02. 01. x\n- 10. 01. y', '- 02\\. 01. x\n- 10\\. 01. y|'],
   ['dates in figures', '2026. 11. 12. x\n2026. 11. 19. y', '2026\\. 11. 12. x\n\n2026\\. 11. 19. y|'],
   ['three days of a page', { html: '<p>12. x<p>13. y<p>14. z' }, '12\\. x\n\n13\\. y\n\n14\\. z|'],
   ['one range of days', '1. - 3. x', '1\\. - 3. x|'],
@@ -470,12 +472,15 @@ describe('over cells that were selected backwards,', () => {
     page.close()
   })
 
-  test('a row of a sheet keeps its only word in its place', () => {
-    const page = new TestPage('| a | b |\n| --- | --- |\n| ¦ |  |')
-    const html = '<meta name="generator" content="LibreOffice"><table><tr><td></td><td>x</td></tr></table>'
-    offer({ html, text: '\tx' })
-    expect(page.shown).toBe('| a   | b   |\n| --- | --- |\n|     | x¦  |')
-    page.close()
+  test.each([
+    '<meta name="generator" content="LibreOffice">',
+    '<meta name=Generator content="Microsoft Excel 15">',
+    '<google-sheets-html-origin>',
+  ])('a row of %s keeps its only word in its place, and its signs', async (sheet) => {
+    const html = `${sheet}<table><tr><td></td><td>2*3*4</td></tr></table>`
+    expect(await paste({ html, text: '\t2*3*4' }, '| a | b |\n| --- | --- |\n| c¦ | d |')).toBe(
+      '| a   | b       |\n| --- | ------- |\n|     | 2\\*3*4¦ |',
+    )
   })
 
   test('what was cut from them comes back', () => {

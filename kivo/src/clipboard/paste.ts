@@ -50,7 +50,7 @@ export function pasteText(kivo: Engine, data: PasteData): void {
   const markdown = isInCode && data.text ? data.text : pastedMarkdown(data, kivo.options)
   if (!markdown) return
   const address =
-    data.pasteType === PasteType.NORMAL && !/^[ \t]|[ \t]$/.test(markdown) ? singleHttpUrl(markdown) : null
+    data.pasteType === PasteType.NORMAL && !/^\s|[ \t]$/.test(markdown) ? singleHttpUrl(markdown) : null
   if (!address && keepIfSame(kivo, data)) return
   const isPlainLine = !markdown.includes('\n') && (address !== null || !data.html)
   if (isPlainLine && !address) replaceSurrounded(content)

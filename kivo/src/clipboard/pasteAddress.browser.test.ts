@@ -32,6 +32,10 @@ test('an address that would be no link where it is pasted stays the link that it
   expect(await paste({ text: 'http://a.bc/d' }, 'a|')).toBe('ahttp://a.bc/d|')
 })
 
+test('an address from below an empty line stays below one', async () => {
+  expect(await paste('\n\nhttp://a.bc/d\n', '# x|\n\ny')).toBe('# x\n\nhttp://a.bc/d|\n\ny')
+})
+
 test.each(['`curl |`', '[a|](b)', '<img src="|">', '[a]: |'])('no link is pasted into %j', async (before) => {
   const html = '<a href="http://a.bc/d">http://a.bc/d</a>'
   expect(await paste({ text: 'http://a.bc/d', html }, before)).toBe(before.replace('|', 'http://a.bc/d|'))

@@ -25,7 +25,7 @@ const INTRODUCTION = 2000
 
 /** Whoever writes there does not write Markdown: its marks are mere characters. */
 export const isFromWordProcessor = (html: string): boolean =>
-  /generator[^>]{1,99}(?:Office|Word)|microsoft-com:office:word|docs-internal-guid/i.test(
+  /generator[^>]{1,99}(?:Office|Word|Excel)|microsoft-com:office:word|docs-internal-guid|google-sheets-html-origin/i.test(
     html.slice(0, INTRODUCTION),
   )
 

@@ -4,10 +4,12 @@ import { countsOn, fitsList, isCounted, isNextNumber, listBeside } from '../bloc
 import {
   type AnyListState,
   type BlockState,
+  childrenOf,
   isAnyListState,
   type ListItemState,
   type OrderListState,
 } from '../state/blockState'
+import { isItem } from './listItems'
 import type { PasteData } from './pastedMarkdown'
 import { type Position, paragraph, type Records, recordAt, withChildren, withText } from './recordTree'
 
@@ -23,7 +25,7 @@ export function withOwnNumbers(records: Records, at: Position, pasted: Records, 
   const number = isFirst && 'start' in list.meta ? list.meta.start + (at.at(-2) ?? 0) : null
   return pasted.flatMap((block, index): Records => {
     const isList = !isCounted(block) || holdsMore(block) || (block.meta.start === number && countsOn(block))
-    if (isList) return [block]
+    if (isList) return [withDatesInside(block)]
     return index === 0 ? withWords(list, block) : block.children.flatMap((item) => withMark(item))
   })
 }
@@ -60,13 +62,32 @@ export function withFirstNumber(pasted: Records, data: PasteData): Records {
 export function withDates(pasted: Records, data: PasteData, place: TreeNode | null = null): Records {
   if (data.own === 'words' && place?.blockName === 'paragraph') return pasted.map(withWordAtStart)
   if (!isText(data)) return place ? aboveList(pasted, place) : pasted
-  return pasted.flatMap((block, index): Records => {
-    if (!isCounted(block)) return [block]
+  return datesIn(pasted, (block, index) => {
     const fitsAbove = !place || index > 0 || fitsList(place, 'prev', block, isNextNumber)
     const fitsBelow = !place || index < pasted.length - 1 || fitsList(place, 'next', block, isNextNumber)
-    const isList = fitsAbove && fitsBelow && countsOn(block)
-    return isList ? [block] : block.children.flatMap((item) => withMark(item))
+    return fitsAbove && fitsBelow
   })
+}
+
+/** Such blocks, where only those lists stay that count on, and of which `fits` says that they can stand where they do. */
+function datesIn(blocks: Records, fits: (block: BlockState, index: number) => boolean): Records {
+  return blocks.flatMap((block, index): Records => {
+    if (isCounted(block) && !(fits(block, index) && countsOn(block)))
+      return block.children.flatMap((item) => withMark(item))
+    return [withDatesInside(block)]
+  })
+}
+
+/** A quoted mail or a list holds dates as well. Right behind the marker of an item, no other list begins. */
+function withDatesInside(block: BlockState): BlockState {
+  const children = childrenOf(block)
+  const inside = isAnyListState(block)
+    ? children.map(withDatesInside)
+    : datesIn(children, (_, index) => index > 0 || !isItem(block))
+  const isSame =
+    inside.length === children.length && inside.every((child, index) => child === children[index])
+  // A block that stays the same record keeps the lines of its author.
+  return isSame ? block : withChildren(block, inside)
 }
 
 /** A list begins with the same number when others come to stand above it. */

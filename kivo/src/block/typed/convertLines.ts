@@ -7,10 +7,11 @@ import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import { isListBlock } from '../base/listBlock'
 import { isFirstInTask, isListItem } from '../base/nodeKinds'
+import { withOwnNumber } from '../commonMark/ownNumber'
 import type { Format } from '../content/formattedText'
 import { borrowTail, moveTail, offeredLine, tailOf } from '../writing/offeredLine'
 import { rememberDivided } from '../writing/takenBack'
-import { closersIn, isKeptAsText, remember } from '../writing/writing'
+import { closersIn, isKeptAsText, keepAsText, remember } from '../writing/writing'
 import { beginNextItem } from './nextItem'
 import { convertToTask } from './taskShortcut'
 import { putTailBelowCode } from './textBelow'
@@ -51,7 +52,7 @@ export function convertIfNeeded(content: Format, last?: string): void {
   const isEdited = last !== undefined
   if (isEdited && (takeNextNote(content, last) || takeTypedLine(content, last))) return
   // Marks that repeat what is there already would begin another block by themselves.
-  if (isEdited && takeMarkTypedAnew(content)) return
+  if (isEdited && (takeMarkTypedAnew(content) || takeDate(content))) return
   if (isEdited && !isInGap(content)) divideAtGaps(content)
   if (!content.outMostBlock) return
   const { text } = content
@@ -61,6 +62,16 @@ export function convertIfNeeded(content: Format, last?: string): void {
   const typed = blockAt(content, written.start + Math.max(0, written.insert.length - 1))
   if (typed) LINE_RULES.some((take) => take({ content, typed, before, written, caret }))
   else loseSyntax(content, before)
+}
+
+/** Another number right behind that of the only item shows that both are words, as in "12. 6.". */
+function takeDate(content: Format): boolean {
+  const { text } = content
+  const date = /^\d+[.)] $/.test(text) ? withOwnNumber(content)?.content : null
+  if (!date) return false
+  date.setCursor(date.text.length, date.text.length, true)
+  keepAsText(date)
+  return true
 }
 
 const BEGINNING: TextChange = { start: 0, end: 0, insert: '' }
@@ -151,7 +162,9 @@ function blockAt(content: Format, place: number, text = content.text): TypedBloc
   const isInItem = isListItem(block.parent) && block.isFirstChild() && !typed.before
   // Behind a box, readers find no list.
   if (isInItem && isFirstInTask(block) && isAnyListState(typed.state)) return null
-  return (!isInItem || canBeginItem(typed.state)) && keepsNumbers(block, typed.state) ? typed : null
+  return (!isInItem || canBeginItem(typed.state, block.parent)) && keepsNumbers(block, typed.state)
+    ? typed
+    : null
 }
 
 const isSameBlock = (block: Block, state: BlockState): boolean =>

@@ -76,6 +76,12 @@ test.each([
     '"12. Mai" Enter "15. Mai" Enter "17. Mai"',
     '12\\. Mai\n\n15\\. Mai\n\n17\\. Mai|',
   ],
+  [
+    'a number behind it shows that both are words',
+    '"12. 05. x" Enter "15. 5. y" Enter "z"',
+    '12\\. 05. x\n\n15\\. 5. y\n\nz|',
+  ],
+  ['a year is always one', '"2025. 01. 17. x" Enter "y"', '2025\\. 01. 17. x\n\ny|'],
   ['so is the same date typed twice', '"3. Juni" Enter "3. Juni"', '3\\. Juni\n\n3\\. Juni|'],
   [
     'and in an item, where it begins no list',
@@ -192,7 +198,7 @@ test.each([
     '1. one\n2. zwei|\n3. three',
   ],
   ['a number that is meant', '1. one|', 'Home Shift+End "12. Mai"', '1. 12\\. Mai|'],
-  ['one below another item', '1. one\n2. two|', 'Home Shift+End "1. Mai"', '1. one\n2. 1. Mai|'],
+  ['one below another item', '1. one\n2. two|', 'Home Shift+End "1. Mai"', '1. one\n2. 1\\. Mai|'],
   [
     'a mark that is taken back',
     '- one\n- two|',

@@ -172,7 +172,7 @@ function stepOfMark(line: Line, opened: TypedBlock, mark: string, paragraph: Blo
   if (isNext) return { level: { depth, isNext }, used, kind: 'item', mark: typedMark }
   if (type === 'paragraph') return { level: { depth, isNext }, used, kind: 'mark' }
   // A date, for one, stays where Enter has led.
-  if (!blanks && isOffered(line) && !canBeginItem(opened.state))
+  if (!blanks && isOffered(line) && !canBeginItem(opened.state, paragraph.parent))
     return stepOnLevel(line, opened, mark, paragraph)
   const isInside = level.depth === depth && (!level.isNext || isOffered(line))
   if (isInside && !blanks) return null
@@ -199,7 +199,7 @@ function stepOnLevel(line: Line, typed: TypedBlock, mark: string, paragraph: Blo
   // Tab has chosen the level, and not how the items on it are marked.
   if (!level && item && areMarkedAlike(item, mark, syntax) && isNumberOf(item, typed.state))
     return { level, used, kind: 'item', mark: typedMark }
-  if (!item || isOffered(line) || !canBeginItem(typed.state)) return null
+  if (!item || isOffered(line) || !canBeginItem(typed.state, item)) return null
   return { level: { depth, isNext: false }, used: blanks.length, kind: 'holder', mark: typedMark }
 }
 

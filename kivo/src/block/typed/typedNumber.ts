@@ -14,6 +14,9 @@ import { markerOf } from '../commonMark/listRecords'
 // Readers count the items of a list from its first number on. A typed number that is not the next one is meant, as in a date: it
 // stays, and its line is no item. Only a 1 below items that are counted from 1 says nothing: some give it to all of them.
 
+/** From here on, a number with which somebody begins a line is a year. */
+const FIRST_YEAR = 1000
+
 export const isCounted = (typed: BlockState): typed is OrderListState =>
   typed.name === 'order-list' && !typed.meta.style
 
@@ -48,8 +51,9 @@ export function isNumberOf(item: Block, typed: BlockState): boolean {
   return isListBlock(list) && 'start' in list.meta && list.meta.start === typed.meta.start
 }
 
-/** Whether a list can begin right behind the marker of an item. With another number than 1, that is a date or the like. */
-export const canBeginItem = (typed: BlockState): boolean => !isCounted(typed) || typed.meta.start === 1
+/** Whether a list can begin right behind the marker of an item. With another number than 1, or behind one, that is a date. */
+export const canBeginItem = (typed: BlockState, item: TreeNode | null): boolean =>
+  !isCounted(typed) || (typed.meta.start === 1 && item?.parent?.blockName !== 'order-list')
 
 /**
  * The number from which the items are counted. Tasks among other items stand in a list of their own, which goes on with
@@ -68,7 +72,7 @@ function firstNumber(list: ListBlock): number | null {
 export const keepsNumbers = (block: TreeNode, typed: BlockState): boolean =>
   fitsList(block, 'prev', typed, canFollow) &&
   fitsList(block, 'next', typed, canFollow) &&
-  (canBeginItem(typed) || !isBelowNumber(block))
+  (!isCounted(typed) || typed.meta.start === 1 || (typed.meta.start < FIRST_YEAR && !isBelowNumber(block)))
 
 /** Whether the line above begins with a number that is a word, as the first of several dates. */
 function isBelowNumber({ prev }: TreeNode): boolean {
