@@ -58,14 +58,18 @@ export function findInDocument(editor: RenderedEditor): () => void {
 /** A match that is in plain view does not move it. Far texts may still have the marks of an earlier search. */
 function scrollToMatch(container: HTMLElement, { matches, index }: Search): void {
   const text = matches[index]?.block.domNode
-  const match = () => text?.querySelector(`.${CLASS_NAMES.PK_HIGHLIGHT}`)?.getBoundingClientRect()
-  const found = match()
-  if (!found) return
-  animatedScrollTo(container, container.scrollTop, 0)
+  const match = () => text?.querySelector(`.${CLASS_NAMES.PK_HIGHLIGHT}`)
+  const mark = match()
+  if (!mark) return
+  const { scrollTop } = container
+  // A wide table and code scroll by themselves. How far the page does is decided below.
+  mark.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' })
+  animatedScrollTo(container, scrollTop, 0)
+  const found = mark.getBoundingClientRect()
   const view = container.getBoundingClientRect()
   const top = Math.max(view.top + EDGE, (findBar()?.getBoundingClientRect().bottom ?? 0) + BELOW_BAR)
   const bottom = view.bottom - EDGE
   const isInView = found.top >= top && found.bottom <= bottom
   const line = isInView ? found.top : Math.min(TYPEWRITER_LINE, (top + bottom) / 2)
-  void holdPlace(container, line, () => match()?.top ?? null)
+  void holdPlace(container, line, () => match()?.getBoundingClientRect().top ?? null)
 }

@@ -2,12 +2,14 @@ import 'kivo/style.css'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { cdp, userEvent } from 'vitest/browser'
 import type { DocumentViewState } from '#common/applicationState/records'
+import { emitter } from '../../bus'
 import { documentText } from '../../documentText/textPieces'
 import { caretPlace, holdCaret, holdPlace } from '../../services/documentView/caret'
 import { captureDocumentView, restoreDocumentView } from '../../services/documentView/documentViewState'
 import { createDocumentState, useEditorStore } from '../../store/editor'
 import { applyReadOnly } from '../../store/editor/documentMode'
 import { beginPage, fileOnDisk, main } from '../../testing/fakeMain'
+import { findInDocument } from './findInDocument'
 import { RenderedEditor } from './renderedEditor'
 
 let editor: RenderedEditor
@@ -200,6 +202,19 @@ test('the caret of a long document comes back to the same place in the view, als
   expect(caretPlace(container)).toBeCloseTo(120, -1)
   editor.engine.editor.scrollPage?.queryBlock([299])?.domNode?.style.setProperty('height', '500px')
   await expect.poll(() => caretPlace(container)).toBeCloseTo(120, -1)
+})
+
+test.each([
+  ['a wide table', `| ${'a long name | '.repeat(30)}found |\n|${' --- |'.repeat(31)}`],
+  ['a long line of code', `    ${'a long name '.repeat(60)}found`],
+])('a match at the end of %s is brought into view', (_, markdown) => {
+  const { container } = editor
+  container.style.cssText = 'height: 300px; overflow: auto'
+  open('wide', `${markdown}\n`)
+  onTestFinished(findInDocument(editor))
+  emitter.emit('searchValue', { value: 'found', opt: { selectHighlight: true } })
+  const { right } = container.querySelector('.pk-highlight')?.getBoundingClientRect() ?? {}
+  expect(right).toBeLessThanOrEqual(container.getBoundingClientRect().right)
 })
 
 const WORDS = Array.from({ length: 400 }, (_, index) => 'word '.repeat(1 + (index % 90)).trim())
