@@ -114,8 +114,10 @@ export class AuthorLayout {
     const items = [...this.startsNear(index)].filter(([engine, author]) => engine.marker && author.gap)
     const own = items.filter(([engine]) => engine.margin === margin).map(([, author]) => author)
     // Some authors give all items the same number, so that a new item changes no other line.
-    const isAlike = this.hasEqualNumbers && /^\d/.test(marker)
-    const written = (isAlike && own.find((author) => /^\d/.test(author.marker))?.marker) || marker
+    const numbered = /^\d/.test(marker) ? own.find((author) => /^\d/.test(author.marker))?.marker : undefined
+    const written =
+      (this.hasEqualNumbers && numbered) ||
+      marker.padStart(numbered?.startsWith('0') ? numbered.length : 0, '0')
     const near = own.find((author) => author.marker.length === written.length) ?? own[0] ?? items[0]?.[1]
     if (!near) return written + gap
     if (near.gap.length === 1 || near.gap.includes('\t')) return written + near.gap

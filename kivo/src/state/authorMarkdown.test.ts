@@ -269,6 +269,13 @@ describe('of an edited block, only the lines of the edit change:', () => {
       '1. a\n1. c\n',
     ],
     [
+      'an item among those that are counted with a zero',
+      '08. a\n09. b\n10. c\n',
+      insertOp([0, 'children', 1], item('d')),
+      '09. b\n10. c\n',
+      '09. d\n10. b\n11. c\n',
+    ],
+    [
       'a new row',
       '|a|b|\n|-|-|\n|1|2|\n',
       insertOp([0, 'children', 1], row('x', 'y')),
