@@ -13,17 +13,20 @@ export function changedLines(before: string, after: string) {
   return { removed: old.slice(start, old.length - tail), added: now.slice(start, now.length - tail) }
 }
 
-/** Indented code that has come to stand below other code is read as one with that. */
+/** Code that has come to stand below other code may be read as one with that. How either is marked says nothing. */
 function withJointCode(records: readonly BlockState[]): readonly BlockState[] {
   const kept: BlockState[] = []
   for (const record of records) {
     const above = kept.at(-1)
-    const isBelowCode = above?.name === 'code-block' && above.meta.type === 'indented'
-    if (isBelowCode && record.name === 'code-block')
+    if (above?.name === 'code-block' && record.name === 'code-block')
       kept.splice(-1, 1, { ...above, text: `${above.text}\n\n${record.text}` })
     else kept.push(record)
   }
-  return kept
+  return kept.map((record) =>
+    record.name === 'code-block'
+      ? { ...record, meta: { type: 'fenced', lang: record.meta.lang, fenceChar: '`' } }
+      : record,
+  )
 }
 
 /**
