@@ -1,3 +1,4 @@
+import { formatsAround } from '../../inline/formats/cutFormats'
 import { rangeOf } from '../../inline/formats/tokenRanges'
 import { withoutBreakMark } from '../../inline/oneLine'
 import { emptyStates } from '../../state/blockState'
@@ -24,9 +25,10 @@ import { isEmptyLine } from '../writing/offeredLine'
 import { caretIn, convertMovedText, rememberSplit } from '../writing/takenBack'
 import { isKeptAsText } from '../writing/writing'
 import { withoutEmptyEnd } from './emptyEnds'
+import { insertSoftBreak } from './lineBreaks'
 
 /** What Enter makes of a line that says more than its words: the first that takes it. */
-const MEANINGS = [openAlert, endQuote, addRow, makeRule, openBlock] as const
+const MEANINGS = [openAlert, endQuote, addRow, makeRule, openBlock, breakFormula] as const
 
 export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
   if (!isKeptAsText(content) && MEANINGS.some((take) => take(content, event))) return
@@ -133,6 +135,21 @@ function openBlock(content: ParagraphContent, event: KeyboardEvent): boolean {
     const { offset = 0 } = opened
     if (target?.isContent()) target.setCursor(offset, offset, true)
   })
+  return true
+}
+
+/** A formula of several lines goes on with the next one, also before its end is written. */
+function breakFormula(content: ParagraphContent, event: KeyboardEvent): boolean {
+  const { text } = content
+  const caret = caretIn(content)
+  if (caret === undefined) return false
+  const isOfLines = formatsAround(content.parse(), caret).some(
+    ({ type, seen: { start, end } }) =>
+      type === 'inline_math' && caret < end && /\n|\\begin\{/.test(text.slice(start, end)),
+  )
+  const isUnfinished = /\$\$\\begin\{[^$]*$/.test(text.slice(0, caret)) && !text.includes('$$', caret)
+  if (!isOfLines && !isUnfinished) return false
+  insertSoftBreak(content, event)
   return true
 }
 
