@@ -204,10 +204,18 @@ function asWords(element: Element): Element {
   return { t: 'Para', c: lines.flatMap((line, index) => (index > 0 ? [{ t: 'LineBreak' }, line] : [line])) }
 }
 
+/** Names, and letters that the font of formulas lacks: these would be missing on the page without an error. */
+const NAMES_AND_WORDS =
+  /\\(?:label|ref|eqref)\s*\{[^{}]*\}|(?:(?![\p{Script=Greek}\p{Script=Common}\0-~])\p{L}\p{M}*)+/gu
+
+const withWords = (tex: string): string =>
+  tex.replace(NAMES_AND_WORDS, (part) => (part.startsWith('\\') ? part : `{\\text{${part}}}`))
+
 function compiling(element: Element): Element {
   if (element.t === 'Note') return { t: 'Note', c: mapLists(element.c, (list) => list.map(asWords)) }
   if (element.t !== 'Math') return element
-  const [kind, tex] = element.c
+  const [kind, source] = element.c
+  const tex = withWords(source)
   const tags = Array.from(tex.matchAll(DISPLAY_TAG), ([tag]) => tag)
   const [first = '', last = ''] = tags
   const isDisplay = tags.length === 2 && tex.startsWith(first) && tex.endsWith(last)

@@ -599,6 +599,7 @@ describe('an export with pandoc', () => {
     ['latex', '$$\\begin{align}a&=b\\end{align}$$', '\n\\begin{align}a&=b\\end{align}\n'],
     ['latex', '$$x\\begin{align*}a\\end{align*}$$', '\\[x\\begin{aligned}a\\end{aligned}\\]'],
     ['latex', '$\\R 5\\% % b$', '\\(\\mathbb{R} 5\\%\\)'],
+    ['latex', '$v_{ср}+x_й$', '\\(v_{{\\text{ср}}}+x_{\\text{й}}\\)'],
     ['latex', '$30^\\degree$', '\\(30^\\circ\\)'],
     ['latex', 'a ![b](a.png)', 'a \\hfil\\allowbreak\\hfilneg{}\\includegraphics'],
     ['latex', '$\\cancel{a}$', '\\usepackage{cancel}'],
