@@ -172,6 +172,17 @@ describe('a copy', () => {
     expect(await clipboard()).toEqual({ 'text/plain': 'a **b**\n' })
   })
 
+  test.each(['17\\. x', '\\- x', '\\* x', '\\# x', '\\> x'])(
+    'of the text %j has no backslash in other programs, and gets it back here',
+    async (text) => {
+      open(`|${text}|`)
+      await page.press('Control+c')
+      expect(await clipboard()).toEqual({ 'text/plain': text.replace('\\', '') })
+      await page.press('End Enter Control+v')
+      expect(page.shown).toBe(`${text}\n\n${text}|`)
+    },
+  )
+
   test('means the same in other programs, which know neither the document nor its folder', async () => {
     globalThis.DIRNAME = '/notes'
     open('|one[^w]\ntwo [a][x] [b](b.md) ![](c.png)\n\n- [x] e|\n\n[x]: https://x.yz/\n\n[^w]: d', {

@@ -12,6 +12,7 @@ import { isRightToLeft } from '../utils/dom'
 import { isOpenHtml } from '../utils/markdown/htmlBlocks'
 import { sanitize } from '../utils/sanitize'
 import { markAsMarkdown } from './markedHtml'
+import { withPlainStart } from './pastedNumbers'
 import { edgeText, paragraph, placeOf, type Records, recordAt, replaceAt } from './recordTree'
 import { withSelectedCells } from './selectedCells'
 import { withSelectedCode } from './selectedCode'
@@ -19,7 +20,7 @@ import { selectedRange } from './selectedRange'
 import { edgesAround, sliceRange } from './sliceRange'
 import { type ClipboardData, CopyType } from './types'
 
-/** What is copied, and the Markdown that it is shown by: for a piece of code these are two, and few copies need both. */
+/** What is copied, and the Markdown that it is shown by: these can differ, and few copies need both. */
 interface Selected {
   readonly text: string
   readonly markdown: string
@@ -98,7 +99,7 @@ function selected(kivo: Engine, isCut: boolean, marked?: ResolvedTextSelection):
   const text = start.block.partOf(isCut ? start.block.rangeToCut(range) : range)
   if (!(start.block instanceof CodeBlockContent)) {
     const hasMarks = start.block instanceof ThematicBreakContent || start.offset < start.block.firstPlace
-    return same(text, !hasMarks)
+    return { text: start.offset === 0 ? withPlainStart(text) : text, markdown: text, isWords: !hasMarks }
   }
   const { owner } = start.block
   return {
@@ -141,6 +142,6 @@ function isWholeAlert({ block, offset }: SelectionEndpoint, end: SelectionEndpoi
   )
 }
 
-const same = (text: string, isWords = false): Selected => ({ text, markdown: text, isWords })
+const same = (text: string): Selected => ({ text, markdown: text })
 
 const toMarkdown = ({ editor }: Engine, records: Records): string => editor.jsonState.copySource(records)

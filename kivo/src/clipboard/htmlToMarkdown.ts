@@ -110,7 +110,7 @@ function addRules(service: TurndownService): void {
     },
   })
   service.addRule('taskBox', {
-    filter: (element) => element.matches('p > input[type=checkbox], li > input[type=checkbox]'),
+    filter: (element) => element.matches(':is(p, li) input[type=checkbox]'),
     replacement: (_, box) => (box.hasAttribute('checked') ? '[x] ' : '[ ] '),
   })
   service.addRule('list', {

@@ -35,15 +35,35 @@ export function escapeTexts(root: HTMLElement, options: KivoOptions): void {
   }
 }
 
-/** A page says which numbers are those of items, and what is a heading. Others are words, as in dates and signatures. */
+/** A page says what is an item and what a heading. Other numbers and signs are words, as in dates, prices and signatures. */
 export function escapeLines(root: HTMLElement): void {
-  for (const text of textsIn(root)) {
-    const above = edgeOfLine(text, 'previousSibling')
-    if (!above) continue
-    const isBelowText = above.localName === 'br' && above.previousSibling?.nodeName !== 'BR'
-    const isUnderline = isBelowText && /^\s*(?:-+|=+)\s*$/.test(text.data) && edgeOfLine(text, 'nextSibling')
-    text.data = text.data.replace(isUnderline ? /^\s*/ : /^\s*\d{1,9}(?=[.)](?:\s|$))/, '$&\\')
+  const lines = textsIn(root).filter(
+    (text) =>
+      text.data.trim() && !text.parentElement?.closest('td, th') && edgeOfLine(text, 'previousSibling'),
+  )
+  const typed = typedItems(lines)
+  for (const text of lines) {
+    const isUnderline =
+      isBelowText(text) && /^\s*(?:-+|=+)\s*$/.test(text.data) && edgeOfLine(text, 'nextSibling')
+    const start = isUnderline ? /^\s*/ : /^\s*(?:\d{1,9}(?=[.)](?:\s|$))|(?=[-+*](?:\s|$)))/
+    if (!typed.has(text)) text.data = text.data.replace(start, '$&\\')
   }
+}
+
+/** Of the lines of a page, the items of lists that somebody typed: several with a dash, one below the other. */
+function typedItems(lines: readonly Text[]): ReadonlySet<Text> {
+  const hasDash = (line: Text | undefined): boolean => line !== undefined && /^\s*-\s/.test(line.data)
+  // Other lines right below an item belong to it.
+  const first = lines.filter((line) => hasDash(line) || !isBelowText(line))
+  return new Set(
+    first.filter((line, index) => hasDash(line) && (hasDash(first[index - 1]) || hasDash(first[index + 1]))),
+  )
+}
+
+/** Whether only a line break parts a line from the one above. */
+function isBelowText(line: Text): boolean {
+  const above = edgeOfLine(line, 'previousSibling')
+  return above?.localName === 'br' && above.previousSibling?.nodeName !== 'BR'
 }
 
 /** The line break or block at which a line of the page begins or ends with a node; null for one within its line. */

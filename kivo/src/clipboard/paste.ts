@@ -29,7 +29,7 @@ import { pasteCells } from './pasteCells'
 import { withEdges } from './pastedEdges'
 import { isFromWordProcessor } from './pastedHtml'
 import { bareLinksOf, type PasteData, pastedBlocks, pastedMarkdown } from './pastedMarkdown'
-import { withDates, withFirstNumber, withOwnNumbers, withPlainNumber } from './pastedNumbers'
+import { withDates, withFirstNumber, withOwnNumbers, withPlainStart } from './pastedNumbers'
 import {
   type Position,
   paragraph,
@@ -271,8 +271,7 @@ function insertInCell(range: TextRange, markdown: string, blocks: Records, data:
   const text = markdown.replace(/^\s*\n|(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/g, '')
   // A cell is one line, in which fences would be read as marks of a word.
   const written = text.replace(/^(`{3,}).*\n([\s\S]*?)\n\1$/gm, (_, _fence, code: string) => codeInText(code))
-  // No list begins there, so that numbers need no backslash.
-  insertText(range, asWords(blocks, data) || written.replace(/^(\d+)\\(?=[.)])/gm, '$1'))
+  insertText(range, asWords(blocks, data) || written.replace(/^.+/gm, withPlainStart))
 }
 
 /** How blocks are read that are pasted at a place: some stand at the top level only, or at the start of the document. */
@@ -306,7 +305,7 @@ function asWords([block, ...others]: Records, data: PasteData): string | null {
   const [text] = inner
   if (inner.length > 1) return null
   if (text?.name === 'atx-heading') return atxHeadingBody(text.text)
-  return text?.name === 'paragraph' ? withPlainNumber(text.text) : asWords(inner, data)
+  return text?.name === 'paragraph' ? withPlainStart(text.text) : asWords(inner, data)
 }
 
 /** A text and the blocks that are pasted into it, such that every part of the text has the marks that it needs. */

@@ -9,6 +9,7 @@ import {
   type ListItemState,
   type OrderListState,
 } from '../state/blockState'
+import { asText } from '../state/textLines'
 import { isItem } from './listItems'
 import type { PasteData } from './pastedMarkdown'
 import { type Position, paragraph, type Records, recordAt, withChildren, withText } from './recordTree'
@@ -48,7 +49,7 @@ function withWords({ meta }: AnyListState, { children }: OrderListState): Record
 export function withFirstNumber(pasted: Records, data: PasteData): Records {
   const [first, ...others] = pasted
   if (first?.name === 'paragraph' && data.html)
-    return [withText(first, withPlainNumber(first.text)), ...others]
+    return [withText(first, withPlainStart(first.text)), ...others]
   const [item, ...items] = first && isCounted(first) ? first.children : []
   if (!item || !isText(data)) return withDates(pasted, data)
   return [
@@ -102,11 +103,15 @@ function aboveList(pasted: Records, place: TreeNode): Records {
   )
 }
 
+/** At the start of a text, words that could begin a block need a backslash. */
 const withWordAtStart = (block: BlockState): BlockState =>
-  block.name === 'paragraph' ? withText(block, block.text.replace(/^\d+(?=[.)] )/, '$&\\')) : block
+  block.name === 'paragraph' ? withText(block, asText(block.text)) : block
 
-/** A line behind other words, where its number needs no backslash. */
-export const withPlainNumber = (line: string): string => line.replace(/^(\d+)\\(?=[.)])/, '$1')
+/** A line without that backslash, for the places where no block begins. */
+export function withPlainStart(line: string): string {
+  const plain = line.replace(/^(\d*)\\(?=[-+#>.)]|\* )/, '$1')
+  return asText(plain) === line ? plain : line
+}
 
 /** The blocks of an item whose mark is a word. So are those right behind it, as in "12. 11. 2026" and "12. - 14. Mai". */
 function withMark(
