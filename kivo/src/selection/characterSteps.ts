@@ -1,6 +1,7 @@
 import type { Content } from '../block/base/content'
 import { CLASS_NAMES } from '../config/classNames'
 import type { Engine, ResolvedTextSelection } from '../engine'
+import { besideMark } from '../inline/formats/cutFormats'
 import { partsMark } from '../inline/formats/wholeMarks'
 import { parentElementOf } from '../inline/pagePosition'
 import { isCaretPlace } from '../inline/renderer/caretPlace'
@@ -67,7 +68,15 @@ export function stepToLineEdge(content: Content, event: KeyboardEvent): boolean 
   const { key, shiftKey, ctrlKey, altKey, metaKey } = event
   const selection = document.getSelection()
   const isPlain = (key === 'Home' || key === 'End') && !ctrlKey && !altKey && !metaKey
-  if (!isPlain || !selection || content.domNode.getElementsByTagName('br').length === 0) return false
+  if (!isPlain || !selection) return false
+  const { inlineEngine, closers } = content.kivo.editor
+  const { offset } = content.getCursor()?.focus ?? { offset: 0 }
+  const isInSource =
+    besideMark(inlineEngine.drawnTokensOf(content), offset) !== offset ||
+    closers.endOfMarks(content, offset) !== offset
+  // What is shown only around the caret would have lines of its own, which only an author who writes there means.
+  if (!isInSource) content.update()
+  if (content.domNode.getElementsByTagName('br').length === 0) return false
   event.preventDefault()
   const alter = shiftKey ? 'extend' : 'move'
   const direction = key === 'Home' ? 'backward' : 'forward'

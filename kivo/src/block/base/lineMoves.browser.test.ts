@@ -23,6 +23,18 @@ test.each([
   expect(await press(keys, before)).toBe(after)
 })
 
+const ADDRESS = 'https://hotel.example/lviv/rooms/double/2027-02-14/2027-02-16/theatre-group'
+
+test.each([
+  ['End "."', `- [x] [roo|ms](${ADDRESS}) booked`, `- [x] [rooms](${ADDRESS}) booked.|`],
+  ['End "."', `see [roo|ms](${ADDRESS})\\\nb`, `see [rooms](${ADDRESS}).|\\\nb`],
+  ['Home "Our "', `Hotel: [rooms](${ADDRESS})|`, `Our |Hotel: [rooms](${ADDRESS})`],
+  ['Home "Our "', `Hotel: <a href="${ADDRESS}">rooms</a>|`, `Our |Hotel: <a href="${ADDRESS}">rooms</a>`],
+  ['Shift+Home Delete', `Hotel: [rooms](${ADDRESS})|`, '|'],
+])('%s leads past the source that is shown around the caret of %j', async (keys, before, after) => {
+  expect(await press(keys, before)).toBe(after)
+})
+
 test.each([
   ['Home', 'ArrowDown'],
   ['End', 'ArrowDown'],

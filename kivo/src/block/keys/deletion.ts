@@ -173,8 +173,11 @@ export function withoutRange(
   const tokens = source.parse()
   const left = cutText(source, range)
   const emptied = textOfEmptied(tokens, range)
-  // A selected formula goes as a whole, like a picture.
-  const isGone = !isWord && formatsAround(tokens, range.start).some(({ type }) => type === 'inline_math')
+  // What is selected with its marks goes as a whole, like a picture, and so does a formula.
+  const isGone =
+    !isWord &&
+    (range.end !== emptied?.end ||
+      formatsAround(tokens, range.start).some(({ type }) => type === 'inline_math'))
   if (emptied && !isGone) rememberPlace(content, emptied, left, first)
   else if (withoutFirstWord(source, range))
     rememberPlace(content, withPairedMarks(tokens, range), left, first)

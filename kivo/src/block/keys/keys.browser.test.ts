@@ -228,6 +228,11 @@ keyRules('Delete "x"', [
   ['item that ends with an address', '- |see www.a.bc|', '- x|'],
 ])
 
+keyRules('Home Shift+End Delete "x"', [
+  ['link', '- [a](b)|', '- x|'],
+  ['format', 'a\n**b**|', 'a\nx|'],
+])
+
 keyRules('Control+Shift+ArrowLeft Delete', [['format', 'one **two** |three', 'one |three']])
 
 keyRules('Control+Shift+ArrowLeft "x"', [

@@ -92,7 +92,7 @@ function tailOf(text: string, offset: number, formats: readonly Cut[]): string {
  * A place, or the one beside the format in whose mark it stands: half a mark would be text, or begin a list. Of a picture all
  * is mark.
  */
-function besideMark(tokens: readonly InlineToken[], offset: number): number {
+export function besideMark(tokens: readonly InlineToken[], offset: number): number {
   const place = { start: offset, end: offset }
   for (const { token } of tokenEvents(touchedBy(tokens, place), ({ range }) => isTouching(range, place))) {
     const { start, end } = token.range
