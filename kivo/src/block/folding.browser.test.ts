@@ -2,6 +2,7 @@ import { afterEach, beforeAll, describe, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../kivo'
 import { openEditor, textWithCaret } from '../testing/editor'
+import { offer } from '../testing/paste'
 import { unfoldAllSections } from './folding'
 
 let kivo: Kivo
@@ -89,6 +90,15 @@ describe('a folded heading', () => {
     await userEvent.keyboard('{ArrowDown}{End}{Enter}D')
     expect(shown()).toBe('intro # A # D C c')
     expect(kivo.getMarkdown()).toContain('> quote\n\n# D\n\nC')
+  })
+
+  test('keeps its section when another one is pasted behind its title', async () => {
+    kivo = openEditor(DOCUMENT)
+    await userEvent.click(toggle('A'))
+    await userEvent.keyboard('{ArrowDown}{End}')
+    offer({ text: '# D\n\nd\n' })
+    expect(shown()).toBe('intro # A # D d C c')
+    expect(kivo.getMarkdown()).toContain('> quote\n\n# D\n\nd\n\nC')
   })
 
   test.each([

@@ -1,10 +1,13 @@
+import { createBlock } from '../block/base/blockTypes'
 import type { Content } from '../block/base/content'
+import { isAtxHeading } from '../block/base/nodeKinds'
 import { atxHeadingBody } from '../block/commonMark/headingLine'
 import { CodeBlockContent } from '../block/content/codeBlockContent'
 import { Format } from '../block/content/formattedText'
 import { HeadingContent } from '../block/content/headingContent'
 import { LangInputContent } from '../block/content/langInputContent'
 import { TableCellContent } from '../block/content/tableCellContent'
+import { sectionOf } from '../block/folding'
 import { divideAtGaps } from '../block/typed/convertLines'
 import { replaceSurrounded } from '../block/writing/surroundedText'
 import { closersIn } from '../block/writing/writing'
@@ -15,7 +18,7 @@ import { joinTexts } from '../inline/formats/joinTexts'
 import { showCaret } from '../selection/showCaret'
 import { comparePaths, contentPath, createTextSelectionState, inOrder } from '../selection/state'
 import { isBlankParagraph } from '../state/blockBoundaries'
-import { type BlockState, childrenOf, isAnyListState } from '../state/blockState'
+import { type BlockState, childrenOf, emptyStates, isAnyListState } from '../state/blockState'
 import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import { applyEdit } from './applyEdit'
 import { codeInText } from './codeInText'
@@ -58,6 +61,7 @@ export function pasteText(kivo: Engine, data: PasteData): void {
   const isTyped = isPlainLine && content !== null && closersIn(content).length > 0
   const put = () => {
     leaveNextBlock(kivo)
+    if (/^\s*#{1,6}[ \t].*\n\s*\S/.test(markdown)) leaveFoldedTitle(kivo)
     const heading = headingAtCaret(kivo)
     const place = makeRoom(kivo)
     if (!place) return null
@@ -130,6 +134,22 @@ function leaveNextBlock({ editor: { selection } }: Engine): void {
   if (above instanceof LangInputContent) above = above.previousContentInContext()
   if (above && above.outMostBlock !== next)
     selection.setSelection(createTextSelectionState(start, { block: above, offset: above.text.length }))
+}
+
+/** A section that comes behind a folded title goes below what that hides. */
+function leaveFoldedTitle(kivo: Engine): void {
+  const { anchor, isCollapsed } = kivo.editor.selection.getTextSelection() ?? {}
+  const heading = anchor?.block.parent ?? null
+  if (
+    !isCollapsed ||
+    !isAtxHeading(heading) ||
+    !heading.folded ||
+    anchor?.offset !== anchor?.block.text.length
+  )
+    return
+  const below = createBlock(kivo, emptyStates.paragraph)
+  heading.parent?.insertAfter(below, sectionOf(heading).at(-1) ?? heading)
+  below.content?.setCursor(0, 0, true)
 }
 
 /** Cuts what is selected beyond one text. Of selected cells, it empties the first: the others may get nothing. */
