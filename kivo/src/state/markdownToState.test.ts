@@ -184,6 +184,11 @@ describe('blocks are told apart', () => {
       '$$\na\n$$ (1)\n\nb\n\n> $$\n> c\n> $$ {#eq}\n\n$\nc\n$ (2)\n\n$$\nd\n$$ e\n$$\n',
       'paragraph "$$\\na\\n$$ (1)"\nparagraph "b"\nblock-quote\n  paragraph "$$\\nc\\n$$ {#eq}"\nparagraph "$\\nc\\n$ (2)"\nmath-block "d\\n$$ e"',
     ],
+    [
+      'a formula that ends behind its last line from one that takes in the text between',
+      '$$\na = b$$\n\nc\n\n$$\nd\n$$',
+      'paragraph "$$\\na = b$$"\nparagraph "c"\nmath-block "d"',
+    ],
     ['money from math', 'a\n$5\nb\n$\nc', 'paragraph "a\\n$5\\nb\\n$\\nc"'],
     [
       'tabs in nested code from indentation',

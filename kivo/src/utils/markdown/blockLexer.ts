@@ -164,9 +164,12 @@ export class BlockLexer {
     return readMarks(above) === '$$'
   }
 
-  /** Whether a mark on a line of its own begins a formula that ends within its text, as others number theirs: "$$ (1)". */
+  /**
+   * Whether a mark on a line of its own begins a formula that ends within its text: others write the mark behind the last line,
+   * or number theirs, as in "$$ (1)".
+   */
   endsInText({ text }: BlockLine): boolean {
-    const end = text === '$' ? /^\$[ \t]+\S/ : /^\$\$[ \t]*\S/
+    const end = text === '$' ? /^\$[ \t]+\S/ : /^\$\$[ \t]*\S|\S\$\$[ \t]*$/
     let hasEnded = false
     for (const next of this.linesBelow()) {
       if (next.isBlank) break
