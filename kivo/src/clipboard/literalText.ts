@@ -45,7 +45,7 @@ export function escapeLines(root: HTMLElement): void {
   for (const text of lines) {
     const isUnderline =
       isBelowText(text) && /^\s*(?:-+|=+)\s*$/.test(text.data) && edgeOfLine(text, 'nextSibling')
-    const start = isUnderline ? /^\s*/ : /^\s*(?:\d{1,9}(?=[.)](?:\s|$))|(?=[-+*](?:\s|$)))/
+    const start = isUnderline ? /^\s*/ : /^\s*(?:\d{1,9}(?=[.)](?:\s|$))|(?=[-+*](?:\s|$)|~{3,}\s*$))/
     if (!typed.has(text)) text.data = text.data.replace(start, '$&\\')
   }
 }

@@ -88,6 +88,7 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
       '',
       'One  \n\\---  \n\\- **two**\n\n---  \nBye  \n\\--  \n**Ben**',
     ],
+    ['a line of tildes', '<p>Bye<br>~~~~~<br>Ben</p>', '', 'Bye  \n\\~~~~~  \nBen'],
     [
       'a price list with signs',
       '<p>Hall: 45 000 Ft*</p><p>- 10 % off</p><p>+ 500 Ft for <i>cups</i></p><p>* tax</p><ul><li>- 5 %</li></ul><table><tr><td>- 3 %</td><td>1. May</td></tr></table>',

@@ -80,11 +80,11 @@ describe('the installed pandoc', () => {
     expect((await resolvePandocCommand()).command).toMatch(/pandoc/)
   })
 
-  test.each(['docx', 'odt'])('brings formulas, tables and pictures back from .%s', async (format) => {
+  test.each(['docx', 'odt'])('brings formulas, lists, tables and pictures back from .%s', async (format) => {
     const line = 'A long line. '.repeat(10).trim()
     const table = '| head | b |\n|---|---|\n| `c\\|d` | 1 |\n'
     const path = join(folder, `a.${format}`)
-    const { document } = await read(`${line} $x^2$ ![](<${LOGO}>)\n\n${table}`)
+    const { document } = await read(`${line} $x^2$ ![](<${LOGO}>)\n\n5. five\n\n${table}`)
     await fromTree(document, ['-t', format, '-o', path])
     let markdown = ''
     const stop = mainEvents.on('app-open-markdown-by-id', (_, text) => {
@@ -94,6 +94,7 @@ describe('the installed pandoc', () => {
     stop()
     expect(markdown).toContain(`${line} $`)
     expect(markdown).toContain('$x^{2}$')
+    expect(markdown).toMatch(/^5\. +five$/m)
     expect(markdown).toMatch(/^\| head +\| b +\|\n(?:\|-+\|-+\|\n)?\| `c\\\|d` +\| 1 +\|$/m)
     const [picture = ''] = /(?<=["(])[^"(]+\.png/.exec(markdown) ?? []
     expect(readFileSync(picture)).toEqual(readFileSync(LOGO))

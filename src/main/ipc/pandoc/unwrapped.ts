@@ -15,7 +15,7 @@ const OPEN_DOCUMENT_TAG =
 const INDEX_SOURCE = /<text:([a-z-]+-source)(?=[\s>])[^<>]*(?<!\/)>.*?<\/text:\1>/gs
 /** Pandoc leaves these out with all their text: fields, readings, indexes, shapes and groups of rows. */
 const SKIPPED = [
-  'text:(?:[a-z]+-)*(?:date|time|number|count|name|get|set|input|display|initials|title|index)',
+  'text:(?!list-)(?:[a-z]+-)*(?:date|time|number|count|name|get|set|input|display|initials|title|index)',
   'text:(?:sender-[a-z-]+|author|chapter|creator|description|expression|keywords|measure|subject|user-defined)',
   'text:(?:conditional-text|placeholder|printed-by|meta|meta-field|ruby|ruby-base|ruby-text)',
   'text:(?:bibliography|index-body|numbered-paragraph|table-of-content)',
