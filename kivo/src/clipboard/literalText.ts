@@ -45,14 +45,14 @@ export function escapeLines(root: HTMLElement): void {
   for (const text of lines) {
     const isUnderline =
       isBelowText(text) && /^\s*(?:-+|=+)\s*$/.test(text.data) && edgeOfLine(text, 'nextSibling')
-    const start = isUnderline ? /^\s*/ : /^\s*(?:\d{1,9}(?=[.)](?:\s|$))|(?=[-+*](?:\s|$)|~{3,}\s*$))/
+    const start = isUnderline ? /^\s*/ : /^[\s>]*(?:\d{1,9}(?=[.)](?:\s|$))|(?=[-+*](?:\s|$)|~{3,}\s*$))/
     if (!typed.has(text)) text.data = text.data.replace(start, '$&\\')
   }
 }
 
 /** Of the lines of a page, the items of lists that somebody typed: several with a dash, one below the other. */
 function typedItems(lines: readonly Text[]): ReadonlySet<Text> {
-  const hasDash = (line: Text | undefined): boolean => line !== undefined && /^\s*-\s/.test(line.data)
+  const hasDash = (line: Text | undefined): boolean => line !== undefined && /^[\s>]*-\s/.test(line.data)
   // Other lines right below an item belong to it.
   const first = lines.filter((line) => hasDash(line) || !isBelowText(line))
   return new Set(

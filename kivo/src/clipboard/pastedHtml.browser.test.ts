@@ -88,6 +88,12 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
       '',
       'One  \n\\---  \n\\- **two**\n\n---  \nBye  \n\\--  \n**Ben**',
     ],
+    [
+      'dates of a quoted mail',
+      'Ann:<br>&gt; 15. May<br>&gt; 22. May',
+      '',
+      'Ann:  \n> 15\\. May  \n> 22\\. May',
+    ],
     ['a line of tildes', '<p>Bye<br>~~~~~<br>Ben</p>', '', 'Bye  \n\\~~~~~  \nBen'],
     [
       'a price list with signs',
