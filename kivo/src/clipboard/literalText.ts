@@ -35,6 +35,9 @@ export function escapeTexts(root: HTMLElement, options: KivoOptions): void {
   }
 }
 
+const NUMBER_OR_SIGN = /^[\s>]*(?:\d{1,9}(?=[.)](?:\s|$))|(?=[-+*](?:\s|$)|(?:~{3,}|\$\$)\s*$))/
+const NUMBER_IN_ITEM = /^[\s>]*-\s+\d{1,9}(?=[.)]\s)/
+
 /** A page says what is an item and what a heading. Other numbers and signs are words, as in dates, prices and signatures. */
 export function escapeLines(root: HTMLElement): void {
   const lines = textsIn(root).filter(
@@ -45,8 +48,8 @@ export function escapeLines(root: HTMLElement): void {
   for (const text of lines) {
     const isUnderline =
       isBelowText(text) && /^\s*(?:-+|=+)\s*$/.test(text.data) && edgeOfLine(text, 'nextSibling')
-    const start = isUnderline ? /^\s*/ : /^[\s>]*(?:\d{1,9}(?=[.)](?:\s|$))|(?=[-+*](?:\s|$)|~{3,}\s*$))/
-    if (!typed.has(text)) text.data = text.data.replace(start, '$&\\')
+    const start = typed.has(text) ? NUMBER_IN_ITEM : isUnderline ? /^\s*/ : NUMBER_OR_SIGN
+    text.data = text.data.replace(start, '$&\\')
   }
 }
 

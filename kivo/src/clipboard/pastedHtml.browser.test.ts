@@ -103,9 +103,9 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
     ],
     [
       'a list of dashes that somebody typed',
-      '<div>I bring</div><div>- soup</div><div>- bread that<br>is long</div><div>- wine</div><div>Ben</div>',
+      '<div>I bring</div><div>- soup</div><div>- bread that<br>is long</div><div>- 3. May</div><div>Ben</div>',
       '',
-      'I bring\n\n- soup\n\n- bread that  \nis long\n\n- wine\n\nBen',
+      'I bring\n\n- soup\n\n- bread that  \nis long\n\n- 3\\. May\n\nBen',
     ],
     [
       'a recipe whose boxes stand in elements of their own',

@@ -25,6 +25,7 @@ describe('a query finds', () => {
     ['the capitals of a dotted and a dotless letter', 'izmir, ığdır', '{İzmir, Iğdır}; {İZMİR, IĞDIR}'],
     ['letters of one case when asked to', 'apple', 'Apple and {apple}', { isCaseSensitive: true }],
     ['literal text', 'a.b$', '{a.b$} aXb$'],
+    ['dates and blanks that look the same', '15. May 1 000', '{15\\. May 1\u00a0000} {15. May 1 000}'],
     ['what an expression means', 'a.b', '{a.b} {aXb}', REGEXP],
     ['whole words', 'cat', 'a {cat} in a category, {cat}', WORD],
     ['whole words of any script', 'кот', '{кот} и котёнок, {кот}', WORD],

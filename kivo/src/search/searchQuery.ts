@@ -73,12 +73,17 @@ function createSearchRegExp(query: string, options: QueryOptions): RegExp | null
 }
 
 /**
- * Some programs write an accent as a character of its own, which looks the same. Turkish has a capital for the "i" with a dot, and one
- * for that without.
+ * Some programs write an accent as a character of its own, or a blank that does not end a line, which look the same. Turkish has a
+ * capital for the "i" with a dot, and one for that without. Nobody sees the backslash that keeps a date from being an item.
  */
 function patternOf(text: string, { isCaseSensitive }: QueryOptions): string {
   const forms = new Set([text, text.normalize('NFC'), text.normalize('NFD')])
-  const pattern = Array.from(forms, (form) => form.replace(SYNTAX_CHARACTERS, '\\$&')).join('|')
+  const pattern = Array.from(forms, (form) =>
+    form
+      .replace(SYNTAX_CHARACTERS, '\\$&')
+      .replace(/(?<=\d)(?=\\[.)])/g, '\\\\?')
+      .replaceAll(' ', '[ \u00a0\u202f]'),
+  ).join('|')
   return isCaseSensitive ? pattern : pattern.replace(/[iıIİ]/g, '[iıIİ]')
 }
 

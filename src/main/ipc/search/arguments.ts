@@ -46,13 +46,16 @@ export function textSearchArguments(
 }
 
 /**
- * Some programs write an accent as a character of its own, which looks the same. Turkish has a capital for the "i" with a dot, and one
- * for that without.
+ * Some programs write an accent as a character of its own, or a blank that does not end a line, which look the same. Turkish has a
+ * capital for the "i" with a dot, and one for that without. Nobody sees the backslash that keeps a date from being an item.
  */
 function formsOf(text: string, { isCaseSensitive }: SearchOptions): string[] {
   const forms = new Set([text, text.normalize('NFC'), text.normalize('NFD')])
   return Array.from(forms, (form) => {
-    const expression = form.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+    const expression = form
+      .replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+      .replace(/(?<=\d)(?=\\[.)])/g, '\\\\?')
+      .replaceAll(' ', '[ \u00a0\u202f]')
     return isCaseSensitive ? expression : expression.replace(/[iıIİ]/g, '[iıIİ]')
   })
 }
