@@ -9,6 +9,7 @@ test.each([
   ['## Plan for *May* ##\n\n---\n\nSetext\n===', 'Plan for May\n\nSetext'],
   ['- [ ] buy milk\n- [x] call **home**\n  1. soon', 'buy milk\ncall home\n\nsoon'],
   ['| a b | c |\n| :-- | - |\n| \\| | `d` |', 'a b\tc\n|\td'],
+  ['| a<br/>b |\n| --- |', 'a b'],
   ['\n| a b | c |\n| d | e |', 'a b \t c \t\n\t d \t e'],
   ['> [!NOTE]\n> text', 'text'],
   ['a [link](http://x.y "t") ![picture](p.png) <u>under</u> $x^2$ &amp; H~2~O[^1]', 'a link  under  & H2O1'],

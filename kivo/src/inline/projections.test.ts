@@ -11,7 +11,7 @@ const SOURCE = '**a & `b`**  \n[c *d*](e) x^2^ ![f](g) :smile: :none: &lt;\\* <h
 test('the text that a reader sees', () => {
   expect(tokensToPlainText(parseInline(SOURCE))).toBe('a & b c d x2 f 😄 :none: <* h@i.jk')
   expect(tokensToPlainText(parseInline('a\\\nb'), '\n')).toBe('a\nb')
-  expect(tokensToLabel(parseInline('a <b> <u>c</u> <!-- d -->'))).toBe('a <b> c ')
+  expect(tokensToLabel(parseInline('a<br>b <b> <u>c</u> <!-- d -->'))).toBe('a b <b> c ')
 })
 
 test('a label as HTML keeps its emphasis and escapes its text', () => {

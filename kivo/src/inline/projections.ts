@@ -2,7 +2,7 @@ import { INLINE_FORMATS } from '../config/inlineFormats'
 import { emojiDisplayText } from '../utils/emoji'
 import { escapeHTML } from '../utils/escape'
 import { isTextOfDocument } from './literalHtml'
-import { type FormatToken, type InlineToken, isFormatToken, type LeafToken } from './token'
+import { type FormatToken, type InlineToken, isBreakTag, isFormatToken, type LeafToken } from './token'
 
 /** A step of a walk through a tree: each token is entered once and left once, its children in between. */
 interface TokenEvent {
@@ -66,11 +66,12 @@ function leafTokenToPlainText(token: LeafToken): string {
   }
 }
 
-/** A tag that is text, as far as it stands on this side of what it holds. */
-const tagText = ({ token, exiting }: TokenEvent): string =>
-  token.type === 'html_tag' && isTextOfDocument(token)
-    ? ((exiting ? token.closeTag : token.openTag) ?? '')
-    : ''
+/** A tag that is text, as far as it stands on this side of what it holds. One that breaks the line parts words. */
+function tagText({ token, exiting }: TokenEvent): string {
+  if (isBreakTag(token)) return exiting ? '' : ' '
+  const isText = token.type === 'html_tag' && isTextOfDocument(token)
+  return (isText && (exiting ? token.closeTag : token.openTag)) || ''
+}
 
 const isLineBreak = ({ type }: InlineToken): boolean =>
   type === 'soft_line_break' || type === 'hard_line_break'
