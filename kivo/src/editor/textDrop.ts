@@ -66,6 +66,7 @@ function moveText(source: TextDragSource, place: TextDropPlace, isCopy: boolean)
   const { block, start, end, original } = source
   const isOneLine = ['atxheading.content', 'table.cell.content'].includes(place.block.blockName)
   const moved = block.partOf({ start, end })
+  // Not `BREAK_TAG`: a drag writes the tag as people do.
   const text = isOneLine ? onOneLine(moved, '<br>') : moved
 
   if (!isCopy) {

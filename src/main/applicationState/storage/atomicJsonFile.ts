@@ -66,7 +66,7 @@ export class AtomicJsonFile<T, Fallback = T> {
 
   /**
    * What reaches the file is the value as it is now, whatever the caller does with it afterwards. Old content that is
-   * `obsolete` goes first where there is no room for both, and also when the value cannot be written even then.
+   * `isObsolete` goes first where there is no room for both, and also when the value cannot be written even then.
    */
   async write(value: T, { isObsolete = false } = {}): Promise<void> {
     const content = this.encode(this.parse(value))
