@@ -1,7 +1,7 @@
 import type { Content } from '../block/base/content'
 import { CLASS_NAMES } from '../config/classNames'
 import type { Engine, ResolvedTextSelection } from '../engine'
-import { besideMark } from '../inline/formats/cutFormats'
+import { besideMark, formatsAround } from '../inline/formats/cutFormats'
 import { partsMark } from '../inline/formats/wholeMarks'
 import { parentElementOf } from '../inline/pagePosition'
 import { isCaretPlace } from '../inline/renderer/caretPlace'
@@ -71,8 +71,10 @@ export function stepToLineEdge(content: Content, event: KeyboardEvent): boolean 
   if (!isPlain || !selection) return false
   const { inlineEngine, closers } = content.kivo.editor
   const { offset } = content.getCursor()?.focus ?? { offset: 0 }
+  const tokens = inlineEngine.drawnTokensOf(content)
   const isInSource =
-    besideMark(inlineEngine.drawnTokensOf(content), offset) !== offset ||
+    besideMark(tokens, offset) !== offset ||
+    formatsAround(tokens, offset).some(({ type }) => type === 'inline_math') ||
     closers.endOfMarks(content, offset) !== offset
   // What is shown only around the caret would have lines of its own, which only an author who writes there means.
   if (!isInSource) content.update()

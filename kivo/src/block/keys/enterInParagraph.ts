@@ -141,13 +141,14 @@ function openBlock(content: ParagraphContent, event: KeyboardEvent): boolean {
 /** A formula of several lines goes on with the next one, also before its end is written. */
 function breakFormula(content: ParagraphContent, event: KeyboardEvent): boolean {
   const { text } = content
-  const caret = caretIn(content)
-  if (caret === undefined) return false
-  const isOfLines = formatsAround(content.parse(), caret).some(
+  const cursor = content.getCursor()
+  if (!cursor) return false
+  const [from, to] = [cursor.start.offset, cursor.end.offset]
+  const isOfLines = formatsAround(content.parse(), from).some(
     ({ type, seen: { start, end } }) =>
-      type === 'inline_math' && caret < end && /\n|\\begin\{/.test(text.slice(start, end)),
+      type === 'inline_math' && from < end && to <= end && /\n|\\begin\{/.test(text.slice(start, end)),
   )
-  const isUnfinished = /\$\$\\begin\{[^$]*$/.test(text.slice(0, caret)) && !text.includes('$$', caret)
+  const isUnfinished = /\$\$\\begin\{[^$]*$/.test(text.slice(0, from)) && !text.includes('$$', from)
   if (!isOfLines && !isUnfinished) return false
   insertSoftBreak(content, event)
   return true

@@ -141,12 +141,17 @@ function nextStep(
   if (!item || canFollow(item, opened.state)) return step
   // Any other number is meant: it is the text of the item that Enter has begun.
   const isBegun = item.next === content.block.parent
-  const isNumbered = item.prev ? markOf(item) !== undefined : hasTypedMark(item)
+  const isNumbered = item.prev ? markOf(item) !== undefined : hasTypedMark(item) || isLoneDate(item)
   if (isBegun && !isNumbered) return { level: null, used: blanks.length, kind: 'number' }
   // Whoever types the numbers may write dates. It ends the list, and an item that begins with it.
   const depth = holders.blocks.indexOf(item)
   const isNext = isListItem(holders.blocks[depth - 1] ?? null) && item.parent?.isFirstChild() === true
   return { level: { depth: isNext ? depth - 1 : depth, isNext }, used: blanks.length, kind: 'number' }
+}
+
+/** Whether an item was the only one of a list that begins with another number than 1, as the last entry of a diary. */
+function isLoneDate({ parent: list, next }: Block): boolean {
+  return isListBlock(list) && 'start' in list.meta && list.meta.start !== 1 && !next?.next
 }
 
 function stepOfBox({ blanks, body }: Line): Step {
