@@ -276,6 +276,13 @@ describe('of an edited block, only the lines of the edit change:', () => {
       '09. d\n10. b\n11. c\n',
     ],
     [
+      'an item among days, which do not count on',
+      '2. a\n5. b\n9. c\n',
+      insertOp([0, 'children', 1], item('d')),
+      '5. b\n',
+      '3. d\n5. b\n',
+    ],
+    [
       'a new row',
       '|a|b|\n|-|-|\n|1|2|\n',
       insertOp([0, 'children', 1], row('x', 'y')),

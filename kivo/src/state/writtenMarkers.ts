@@ -22,6 +22,20 @@ function sourceMarkersOf({ meta, children }: AnyListState): readonly string[] | 
   return isUnchanged ? meta.sourceMarkers : undefined
 }
 
+/**
+ * The markers that the items have brought along, where those of the list did not count on: they are words of their author, as in a
+ * diary, and a new item changes none of them.
+ */
+function ownMarkersOf({ meta, children }: AnyListState): readonly (string | undefined)[] | undefined {
+  if (!('delimiter' in meta) || meta.style || !meta.sourceMarkers) return undefined
+  const numbers = meta.sourceMarkers.map((marker) => Number.parseInt(marker, 10))
+  const [first = 0] = numbers
+  const isCounted = numbers.every((number, index) => number === first + index)
+  const isAlike = numbers.every((number) => number === first)
+  if (isCounted || isAlike) return undefined
+  return children.map((item) => (item.meta && 'orderMarker' in item.meta ? item.meta.orderMarker : undefined))
+}
+
 /** The properties of a list as far as they still hold for its items. */
 export function currentMeta(list: AnyListState): AnyListState['meta'] {
   const { meta } = list
@@ -32,7 +46,7 @@ export function currentMeta(list: AnyListState): AnyListState['meta'] {
 
 /** The markers of a list's items as written. */
 export class WrittenMarkers {
-  private readonly sources: readonly string[] | undefined
+  private readonly sources: readonly (string | undefined)[] | undefined
   private readonly highest: number
 
   constructor(
@@ -40,7 +54,7 @@ export class WrittenMarkers {
     hasShortNumbers: boolean,
     isCounted: boolean,
   ) {
-    this.sources = isCounted ? undefined : sourceMarkersOf(list)
+    this.sources = isCounted ? undefined : (sourceMarkersOf(list) ?? ownMarkersOf(list))
     this.highest = hasShortNumbers ? HIGHEST_SHORT_NUMBER : HIGHEST_NUMBER
   }
 

@@ -52,6 +52,10 @@ describe('a line that is typed in the middle of a list', () => {
   })
 })
 
+test('a date below the only entry of a diary from a file makes text of both', async () => {
+  expect(await press('Enter "5. Mai"', 'a\n\n2. Mai|')).toBe('a\n\n2\\. Mai\n\n5\\. Mai|')
+})
+
 test.each([
   ['undoing what was accepted leaves it as text', '"- a" Enter "- " Control+z "b"', '- a\n- \\- b|'],
   ['Backspace takes back no more than the marker', '"- a" Enter "- " Backspace', '- a\n\n|'],
