@@ -59,9 +59,9 @@ export class ParagraphQuickInsertMenu extends CompletionList<MenuItem> {
     this.container.addEventListener('mousemove', () => this.container.classList.remove(KEYBOARD_NAVIGATION))
   }
 
-  override step(direction: 'previous' | 'next'): void {
+  protected override pressInText(event: KeyboardEvent): void {
     this.container.classList.add(KEYBOARD_NAVIGATION)
-    super.step(direction)
+    super.pressInText(event)
   }
 
   override hide(): void {
@@ -91,8 +91,10 @@ export class ParagraphQuickInsertMenu extends CompletionList<MenuItem> {
     this.sections = (query ? this.search(offered, query) : offered).filter(
       ({ children }) => children.length > 0,
     )
+    // A press on the list first ends a composition, and is meant for the items that are shown.
+    const isPressed = this.status && this.container.matches(`:hover:not(.${KEYBOARD_NAVIGATION})`)
     this.showFor(content)
-    this.render()
+    if (!isPressed) this.render()
   }
 
   private showHintIn(content: Content | null): void {

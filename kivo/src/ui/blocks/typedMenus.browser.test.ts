@@ -1,5 +1,7 @@
 import { describe, expect, test } from 'vitest'
+import { cdp } from 'vitest/browser'
 import { getKivoLocale } from '../../i18n/dictionaries'
+import { click } from '../../testing/mouse'
 import { ToolPage } from '../testing/toolPage'
 
 const labels = (): (string | undefined)[] =>
@@ -59,6 +61,18 @@ describe('the menu behind "/"', () => {
     for (const key of ['Enter', 'Escape'])
       page.kivo.domNode.dispatchEvent(new KeyboardEvent('keydown', { key, isComposing: true }))
     expect([page.shown, page.tools]).toEqual(['/|', ['pk-quick-insert']])
+  })
+
+  test('makes the kind that is clicked, though the press first ends a composition', async () => {
+    const page = await ToolPage.open('|')
+    await page.press('"/"')
+    await cdp().send('Input.imeSetComposition', { text: 'quote', selectionStart: 5, selectionEnd: 5 })
+    const item = '.pk-quick-insert [data-label="atx-heading 2"]'
+    await page.hover(item)
+    const place = await page.pointAt(item)
+    await cdp().send('Input.insertText', { text: 'quote' })
+    await click(place)
+    await page.expectStep('## |', '/quote')
   })
 
   test('finds a kind by its name in another language, without accents too', async () => {

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { cdp, userEvent } from 'vitest/browser'
 import { defineComponent, h, nextTick, shallowRef } from 'vue'
 import { COMMAND_KEY_MAP } from '#common/commands'
 import { emitter, subscribe } from '../../bus'
@@ -213,6 +213,16 @@ describe('quick open', () => {
     await vi.waitFor(() => expect(input()).toBeNull(), 60_000)
     expect(main.sent.at(-1)).toEqual(['lv::open-file-by-window-id', 7, '/root/x [1].md'])
     expect(vi.mocked(FileSearcher.search).mock.lastCall?.[2].inclusions).toEqual(['*x [1]*.md'])
+  })
+
+  test('finds what is being composed, and keeps its rows when a click ends that', async () => {
+    await quickOpen(['/root/일기.md', '/root/일지.md'])
+    await cdp().send('Input.imeSetComposition', { text: '일', selectionStart: 1, selectionEnd: 1 })
+    await vi.waitFor(() => expect(rows()).toContain('/root/일지.md'), 60_000)
+    input()?.dispatchEvent(new CompositionEvent('compositionend', { data: '일' }))
+    await nextTick()
+    await userEvent.click([...document.querySelectorAll('.palette .entry')].at(-1) ?? expect.fail())
+    expect(main.sent.at(-1)).toEqual(['lv::open-file-by-window-id', 7, '/root/일지.md'])
   })
 
   test.each([
