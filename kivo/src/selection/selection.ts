@@ -360,7 +360,10 @@ export class Selection implements SelectionAccess {
     if (before === 'table') this.table.unmark()
     const { editor, domNode } = this.kivo
     const ends = resolveTextSelectionEndpoints(this.kivo, state)
-    editor.activeContentBlock = ends?.anchor.block === ends?.focus.block ? (ends?.anchor.block ?? null) : null
+    // The marks in the text that is left would go from under a drag, and other cells come there.
+    if (!this.table.isDragged)
+      editor.activeContentBlock =
+        ends?.anchor.block === ends?.focus.block ? (ends?.anchor.block ?? null) : null
     if (ends) {
       // The browser would lay out all of a preview that appears within the selection.
       if (!editor.activeContentBlock) editor.scrollPage?.settleActiveBlocks()
@@ -419,6 +422,7 @@ export class Selection implements SelectionAccess {
 
   /** The end of a drag, or of a click with Shift. */
   private release(): void {
+    if (this.type === 'table') this.kivo.editor.activeContentBlock = null
     if (this.kivo.hasFocus()) this.stepOverMarks()
     // What was selected before is no longer shown: no command is meant for it.
     if (this.isMarkedToCopy && this.state?.kind === 'text')

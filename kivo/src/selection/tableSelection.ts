@@ -50,6 +50,10 @@ export class TableRectSelection {
     eventCenter.attachDOMEvent(domNode, 'keydown', (event: KeyboardEvent) => this.leadOut(event), true)
   }
 
+  get isDragged(): boolean {
+    return this.drag?.hasLeft === true
+  }
+
   get hasSelection(): boolean {
     return this.current !== null
   }
