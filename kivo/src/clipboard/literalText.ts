@@ -45,13 +45,18 @@ export function escapeLines(root: HTMLElement): void {
       text.data.trim() && !text.parentElement?.closest('td, th') && edgeOfLine(text, 'previousSibling'),
   )
   const typed = typedItems(lines)
-  for (const text of lines) {
+  for (const [index, text] of lines.entries()) {
+    // Right below a quoted line, a reply would go on with it.
+    const isReply = isBelowText(text) && !isQuoted(text) && isQuoted(lines[index - 1])
+    if (isReply) text.before(root.ownerDocument.createElement('br'))
     const isUnderline =
       isBelowText(text) && /^\s*(?:-+|=+)\s*$/.test(text.data) && edgeOfLine(text, 'nextSibling')
     const start = typed.has(text) ? NUMBER_IN_ITEM : isUnderline ? /^\s*/ : NUMBER_OR_SIGN
     text.data = text.data.replace(start, '$&\\')
   }
 }
+
+const isQuoted = (line: Text | undefined): boolean => line !== undefined && /^\s*>/.test(line.data)
 
 /** Of the lines of a page, the items of lists that somebody typed: several with a dash, one below the other. */
 function typedItems(lines: readonly Text[]): ReadonlySet<Text> {

@@ -90,9 +90,9 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
     ],
     [
       'dates of a quoted mail',
-      'Ann:<br>&gt; 15. May<br>&gt; 22. May',
+      'Ann:<br>&gt; 15. May<br>&gt; 22. May<br>Y&shy;es',
       '',
-      'Ann:  \n> 15\\. May  \n> 22\\. May',
+      'Ann:  \n> 15\\. May  \n> 22\\. May\n\nY\u00ades',
     ],
     ['a line of tildes', '<p>Bye<br>~~~~~<br>Ben</p>', '', 'Bye  \n\\~~~~~  \nBen'],
     [

@@ -30,13 +30,17 @@ export function readPaste(data: DataTransfer): PasteData {
   const imagesAmong = (files: Iterable<File | null>): File[] =>
     [...files].filter((file) => file !== null).filter(({ type }) => type.startsWith('image/'))
   const imageFiles = imagesAmong(data.files)
-  const [text, html] = [toLines(data.getData('text/plain')), data.getData('text/html')]
+  const own = data.getData(OWN_FORMAT)
+  // Where a page may divide its words, nobody sees, and no search would find them.
+  const [text, html] = [toLines(data.getData('text/plain')), data.getData('text/html')].map((copy) =>
+    own ? copy : copy.replace(/\u00ad|&shy;/g, ''),
+  ) as [string, string]
   return {
     text,
     // The text beside a copy of this editor is the Markdown that its HTML was made of.
     html: text && isMarkedAsMarkdown(html) ? '' : html,
     pasteType: PasteType.NORMAL,
-    own: data.getData(OWN_FORMAT),
+    own,
     language: languageOf(data.getData('vscode-editor-data')),
     imageFiles:
       imageFiles.length > 0 ? imageFiles : imagesAmong(Array.from(data.items, (item) => item.getAsFile())),

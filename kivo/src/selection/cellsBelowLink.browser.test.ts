@@ -5,7 +5,9 @@ import { click, frames, mouse, pointAt } from '../testing/mouse'
 
 test('cells that are dragged over stay under the pointer when the marks of a text above go', async () => {
   const address = `https://a.b/${'long-'.repeat(30)}`
-  const kivo = openEditor(`[link](${address})\n\n| a | bcd |\n| --- | --- |\n| e | fgh |\n| i | jkl |\n| m | nop |`)
+  const kivo = openEditor(
+    `[link](${address})\n\n| a | bcd |\n| --- | --- |\n| e | fgh |\n| i | jkl |\n| m | nop |`,
+  )
   await click(pointAt(kivo, 'link', 2))
   await frames()
   const [from, to] = [pointAt(kivo, 'bcd', 1), pointAt(kivo, 'fgh', 1)]
