@@ -252,6 +252,7 @@ test.each<[string, Offer | string, string]>([
     '12. Mai: x\n\n20. Juni: y\n\n3. Juli: z',
     '12\\. Mai: x\n\n20\\. Juni: y\n\n3\\. Juli: z|',
   ],
+  ['years of a chronicle', '1987. x\n1988. y', '1987\\. x\n\n1988\\. y|'],
   ['dates of a quoted message', '> 10. Mai\n> 17. Mai', '> 10\\. Mai\n>\n> 17\\. Mai|'],
   ['dates in items', '- 02. 01. x\n- 10. 01. y', '- 02\\. 01. x\n- 10\\. 01. y|'],
   ['dates in figures', '2026. 11. 12. x\n2026. 11. 19. y', '2026\\. 11. 12. x\n\n2026\\. 11. 19. y|'],

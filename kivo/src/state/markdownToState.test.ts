@@ -186,8 +186,8 @@ describe('blocks are told apart', () => {
     ],
     [
       'a formula that ends behind its last line from one that takes in the text between',
-      '$$\na = b$$\n\nc\n\n$$\nd\n$$',
-      'paragraph "$$\\na = b$$"\nparagraph "c"\nmath-block "d"',
+      '$$\na = b$$\n\nc\n\n$$\\begin{a}\nd\n\\end{a}$$',
+      'math-block "a = b"\nparagraph "c"\nmath-block "\\\\begin{a}\\nd\\n\\\\end{a}"',
     ],
     ['money from math', 'a\n$5\nb\n$\nc', 'paragraph "a\\n$5\\nb\\n$\\nc"'],
     [

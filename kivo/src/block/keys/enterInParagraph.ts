@@ -17,7 +17,7 @@ import { Format } from '../content/formattedText'
 import type { ParagraphContent } from '../content/paragraphContent'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { moveTick } from '../gfm/taskListItem'
-import { blockInLastLine, blockOnEnter, endsInWholeBlock } from '../typed/blockOnEnter'
+import { beginsFormula, blockInLastLine, blockOnEnter, endsInWholeBlock } from '../typed/blockOnEnter'
 import { paragraphBelow } from '../typed/textBelow'
 import { markOf } from '../typed/typedMarks'
 import { addRow } from '../typed/typedRows'
@@ -148,7 +148,7 @@ function breakFormula(content: ParagraphContent, event: KeyboardEvent): boolean 
     ({ type, seen: { start, end } }) =>
       type === 'inline_math' && from < end && to <= end && /\n|\\begin\{/.test(text.slice(start, end)),
   )
-  const isUnfinished = /\$\$\\begin\{[^$]*$/.test(text.slice(0, from)) && !text.includes('$$', from)
+  const isUnfinished = beginsFormula(text.slice(0, from)) && !text.includes('$$', from)
   if (!isOfLines && !isUnfinished) return false
   insertSoftBreak(content, event)
   return true

@@ -13,7 +13,7 @@ function keyRules(keys: string, rows: readonly Row[]): void {
 }
 
 keyRules('Enter', [
-  ['formula of several lines', '$$a\n= b|\n= c$$', '$$a\n= b\n|\n= c$$'],
+  ['formula of several lines', 'so $$a\n= b|\n= c$$', 'so $$a\n= b\n|\n= c$$'],
   ['formula that is begun', '$$\\begin{cases}|', '$$\\begin{cases}\n|'],
   ['between two formats of a kind', '*a* |*b*', '*a* \n\n|*b*'],
   ['address between brackets', 'a <https://b|.cd> e', 'a https://b\n\n|.cd e'],

@@ -50,6 +50,9 @@ export function blockInLastLine(
 
 const OF_LINES: ReadonlySet<BlockState['name']> = new Set(['table', 'code-block', 'diagram', 'math-block'])
 
+/** Whether a text ends in a formula of several lines that is still to be closed. */
+export const beginsFormula = (text: string): boolean => /\$\$[^$]*\\begin\{[^$]*$/.test(text)
+
 /** Whether a text ends in a table, code or the like that its author has typed to the end, with line breaks. */
 export function endsInWholeBlock(text: string, options: KivoOptions): boolean {
   if (!/\n[^\n]*(?:\||`{3}|~{3})/.test(text)) return false

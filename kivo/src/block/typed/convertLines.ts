@@ -12,6 +12,7 @@ import type { Format } from '../content/formattedText'
 import { borrowTail, moveTail, offeredLine, tailOf } from '../writing/offeredLine'
 import { rememberDivided } from '../writing/takenBack'
 import { closersIn, isKeptAsText, keepAsText, remember } from '../writing/writing'
+import { beginsFormula } from './blockOnEnter'
 import { beginNextItem } from './nextItem'
 import { convertToTask } from './taskShortcut'
 import { putTailBelowCode } from './textBelow'
@@ -150,6 +151,7 @@ export function blockInLine(content: Format, line: number, text = content.text):
 
 /** The block that a line of a text begins, unless its author has taken that back. */
 function blockAt(content: Format, place: number, text = content.text): TypedBlock | null {
+  if (beginsFormula(text.slice(0, place))) return null
   const { block, kivo } = content
   const around = { host: block.getState(), isInItem: isListItem(block.parent) }
   const read = (source: string): TypedBlock | null => typedBlock(source, place, around, kivo.options)

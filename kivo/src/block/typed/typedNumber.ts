@@ -25,7 +25,8 @@ export function countsOn({ children }: OrderListState): boolean {
   if (children.some(({ children: [first] }) => first && isAnyListState(first))) return false
   const numbers = children.map(numberOf)
   const [first = 0] = numbers
-  return numbers.every((number, index) => number === first + index) || numbers.every((number) => number === 1)
+  const isNext = first < FIRST_YEAR && numbers.every((number, index) => number === first + index)
+  return isNext || numbers.every((number) => number === 1)
 }
 
 const numberOf = ({ meta }: ListItemState): number => Number(/\d+/.exec(meta?.orderMarker ?? '')?.[0])

@@ -39,6 +39,7 @@ export const BLOCK_RULES: readonly BlockRule[] = [
   { mark: /`{3}|~{3}/y, read: (line, { syntax }) => fencedCode(line, syntax.texMathGfm) },
   { mark: /</y, read: html },
   { mark: /\$\$?$/y, read: formula },
+  { mark: /\$\$/y, read: formulaOfLines },
   { mark: /\[\^[^\s^[\]]*[^\s^[\]\\]\]:/y, read: footnote },
   { mark: /[-|:][-|: \t]*$/y, read: table },
 ]
@@ -108,6 +109,19 @@ function formula(line: BlockLine, reader: BlockLexer, mark: string): NewBlock | 
   if (!reader.syntax.texMathDollars || reader.endsFormula(line)) return null
   const lastRow = closingRow(line, reader, mark)
   return lastRow === null || reader.endsInText(line) ? null : mathBlock(line, lastRow)
+}
+
+/** Others write the marks of a formula beside its first and its last line. It is a block where it has a paragraph for itself. */
+function formulaOfLines(line: BlockLine, reader: BlockLexer): NewBlock | null {
+  const isWanted = reader.syntax.texMathDollars && reader.blocks.leaf?.kind !== 'text'
+  if (!isWanted || line.text.includes('$$', 2)) return null
+  for (const next of reader.linesBelow()) {
+    const text = trimBlankEnd(next.text)
+    const end = text.indexOf('$$')
+    if (next.isBlank || (end >= 0 && end < text.length - 2)) return null
+    if (end >= 0) return reader.lineAt(next.row + 1).isBlank ? mathBlock(line, next.row) : null
+  }
+  return null
 }
 
 /** The row with the mark that closes a fence; null when there is none, or no line above it. */

@@ -79,13 +79,20 @@ export function openMarkBehind(text: string, open = ''): string {
   return mark
 }
 
-/** A formula between lines of "$" or "$$". */
+/** A formula between the marks "$" or "$$", which may stand beside its first and its last line. */
 export function mathBlock(line: BlockLine, lastRow: number): NewBlock {
-  const displayMode = line.text === '$$'
-  const token: MathBlockToken = { type: 'multiplemath', raw: '', text: '', displayMode, mathStyle: '' }
+  const displayMode = line.text.startsWith('$$')
+  const text = line.text.replace(/^\$+/, '')
+  const token: MathBlockToken = {
+    type: 'multiplemath',
+    raw: '',
+    text: `${text}\n`,
+    displayMode,
+    mathStyle: '',
+  }
   const takes = (next: BlockLine) => {
     if (next.row < lastRow) token.text += `${next.rest}\n`
-    else token.text = token.text.trim()
+    else if (next.row === lastRow) token.text = (token.text + next.rest.replace(/\$+\s*$/, '')).trim()
     return next.row <= lastRow
   }
   return { kind: 'verbatim', token, takes, lastRow }
