@@ -7,6 +7,7 @@ import type { Parent } from '../block/base/parent'
 import type { TreeNode } from '../block/base/treeNode'
 import { HtmlBlock } from '../block/commonMark/htmlBlock/htmlBlock'
 import { markerOf } from '../block/commonMark/listRecords'
+import { ownNumberOf, withOwnNumber } from '../block/commonMark/ownNumber'
 import { Paragraph } from '../block/commonMark/paragraph'
 import { Format } from '../block/content/formattedText'
 import { Footnote } from '../block/extra/footnote'
@@ -15,6 +16,7 @@ import { hasEmptyEnds, isOnEmptyLine } from '../block/keys/emptyEnds'
 import { isInGap } from '../block/typed/convertLines'
 import { isReadAsWhole } from '../block/typed/leftText'
 import { convertToTask } from '../block/typed/taskShortcut'
+import { fitsList, isNextNumber } from '../block/typed/typedNumber'
 import { isKeptAsText, takeLastEdit } from '../block/writing/writing'
 import { keepingSelection } from '../commands/keepingSelection'
 import type { KivoOptions } from '../config/options'
@@ -90,7 +92,14 @@ function settleFootnote({ block }: Touched): void {
   keepingSelection(kivo, () => moveBlocks(notes, holder, next))
 }
 
-function settleLists({ block }: Touched): void {
+function settleLists({ block, state, before }: Touched): void {
+  // What stood between two days of a diary has gone: neither is an item of a list that counts on.
+  const isDate = state === before && isListBlock(block) && !fitsList(block, 'prev', state, isNextNumber)
+  if (isDate && ownNumberOf(block) && isListBlock(block.prev) && ownNumberOf(block.prev)) {
+    const text = block.firstContentInDescendant()
+    if (text) keepingSelection(block.kivo, () => withOwnNumber(text))
+    return
+  }
   // What is written on an empty line parts the lists around it.
   let list: TreeNode | null = isListBlock(block) ? block : block.next
   while (isListBlock(list)) {

@@ -6,20 +6,23 @@ import { isListItem } from '../base/nodeKinds'
 import { leaveList } from './levelMoves'
 import { emptyRecordOf } from './listRecords'
 
-/** The marker of the only item of a list that begins with another number than 1: that may be a date. Null for all others. */
-export function ownNumberOf(list: ListBlock): string | null {
+/**
+ * The marker of the only item of a list that begins with another number than 1, or `isWord`: that may be a date. Null for all
+ * others.
+ */
+export function ownNumberOf(list: ListBlock, isWord = false): string | null {
   const { meta } = list
-  if (list.length() > 1 || !('start' in meta) || meta.style || meta.start === 1) return null
+  if (list.length() > 1 || !('start' in meta) || meta.style || (meta.start === 1 && !isWord)) return null
   return `${meta.start}${meta.delimiter} `
 }
 
 /** Makes a paragraph of such an item, whoever wrote it, with its marker. */
-export function withOwnNumber({ parent: block, text, kivo }: Content): Block | null {
+export function withOwnNumber({ parent: block, text, kivo }: Content, isWord = false): Block | null {
   const item = block?.parent ?? null
   const list = item?.parent ?? null
   if (!(block instanceof Block) || !block.isFirstChild() || !isListItem(item) || !isListBlock(list))
     return null
-  const marker = ownNumberOf(list)
+  const marker = ownNumberOf(list, isWord)
   if (!text || !marker) return null
   kivo.editor.closers.leave()
   leaveList(block, item, emptyRecordOf)

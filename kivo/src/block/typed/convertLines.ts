@@ -21,7 +21,7 @@ import { type TypedBlock, typedBlock } from './typedBlock'
 import { completeFrontMatter } from './typedFrontMatter'
 import { takeTypedLine } from './typedLine'
 import { rememberMargin } from './typedMargin'
-import { holdersOf, rememberMarkAround, type TypedMark } from './typedMarks'
+import { hasTypedMark, holdersOf, rememberMarkAround, type TypedMark } from './typedMarks'
 import { takeNextNote } from './typedNote'
 import { canBeginItem, isCounted, keepsNumbers } from './typedNumber'
 
@@ -67,8 +67,9 @@ export function convertIfNeeded(content: Format, last?: string): void {
 
 /** Another number right behind that of the only item shows that both are words, as in "12. 6.". */
 function takeDate(content: Format): boolean {
-  const { text } = content
-  const date = /^\d+[.)] $/.test(text) ? withOwnNumber(content)?.content : null
+  const { text, block } = content
+  const isTyped = block.parent instanceof Block && hasTypedMark(block.parent)
+  const date = /^\d+[.)] $/.test(text) ? withOwnNumber(content, isTyped)?.content : null
   if (!date) return false
   date.setCursor(date.text.length, date.text.length, true)
   keepAsText(date)

@@ -52,6 +52,10 @@ describe('a line that is typed in the middle of a list', () => {
   })
 })
 
+test('days whose text between them is deleted stay', async () => {
+  expect(await press('Backspace Backspace', '14. Mai\n\n¦rain¦\n\n18. Mai')).toBe('14. Mai¦\n\n18\\. Mai')
+})
+
 test('a date below the only entry of a diary from a file makes text of both', async () => {
   expect(await press('Enter "5. Mai"', 'a\n\n2. Mai|')).toBe('a\n\n2\\. Mai\n\n5\\. Mai|')
 })
@@ -82,8 +86,8 @@ test.each([
   ],
   [
     'a number behind it shows that both are words',
-    '"12. 05. x" Enter "15. 5. y" Enter "z"',
-    '12\\. 05. x\n\n15\\. 5. y\n\nz|',
+    '"1. 4. x" Enter "1. 05. y" Enter "z"',
+    '1\\. 4. x\n\n1\\. 05. y\n\nz|',
   ],
   ['a year is always one', '"2025. 01. 17. x" Enter "y"', '2025\\. 01. 17. x\n\ny|'],
   ['so is the same date typed twice', '"3. Juni" Enter "3. Juni"', '3\\. Juni\n\n3\\. Juni|'],

@@ -70,7 +70,7 @@ export class BlockLexer {
     return blocks.tokens
   }
 
-  private lineAt(row: number): BlockLine {
+  lineAt(row: number): BlockLine {
     return new BlockLine(this.lines[row] ?? '', row)
   }
 
