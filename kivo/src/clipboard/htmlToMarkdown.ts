@@ -177,7 +177,8 @@ function numberOf(item: Element): string | null {
   // Only empty items have not been written.
   for (; before && !numbers.has(before); before = before.previousElementSibling) distance++
   const last = before ? numbers.get(before) : (Number.isNaN(start) ? 1 : start) - 1
-  const number = (last ?? 0) + distance
+  const own = Number.parseInt(item.getAttribute('value') ?? '', 10)
+  const number = Number.isNaN(own) ? (last ?? 0) + distance : own
   numbers.set(item, number)
   return `${number}.`
 }

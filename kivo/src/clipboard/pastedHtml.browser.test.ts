@@ -459,6 +459,7 @@ a++</pre></div><ul><li class="task"><input type="checkbox" checked disabled> don
 })
 
 test('items are numbered as they are shown, and a ragged table does not fill up with empty cells', () => {
+  expect(toMarkdown('<ol><li value="3">a</li><li>b</li></ol>')).toBe('3. a\n4. b')
   expect(toMarkdown('<ol start=2><li></li><li>a</li><li>b</li></ol>')).toBe('3. a\n4. b')
   const row = `<tr>${'<td>a</td>'.repeat(1000)}</tr>`
   const markdown = toMarkdown(`<table>${row}${'<tr><td>b</td></tr>'.repeat(1000)}</table>`)
