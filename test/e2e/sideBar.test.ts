@@ -377,7 +377,12 @@ test('the row of the current document is shown in a folder too long to be in the
 
 test('a row at the lower end stays in view when the opened files grow at the expense of the tree', async () => {
   await page.locator('.opened-files').getByRole('button', { name: 'Close All' }).press('Enter')
-  await eventually(() => page.locator('.opened-file').count()).toBeLessThan(2)
+  await eventually(async () => {
+    // A tab of the tests above may still hold unsaved text, which is asked about.
+    const discard = page.frames()[1]?.getByRole('button', { name: "Don't Save" })
+    if (await discard?.count().catch(() => 0)) await discard?.click({ noWaitAfter: true }).catch(() => {})
+    return page.locator('.opened-file').count()
+  }).toBeLessThan(2)
   const tree = page.locator('.project-tree')
   const path = await tree.evaluate((element) => {
     const { left, bottom } = element.getBoundingClientRect()
