@@ -51,7 +51,10 @@ export function blockInLastLine(
 const OF_LINES: ReadonlySet<BlockState['name']> = new Set(['table', 'code-block', 'diagram', 'math-block'])
 
 /** Whether a text ends in a formula of several lines that is still to be closed. */
-export const beginsFormula = (text: string): boolean => /\$\$[^$]*\\begin\{[^$]*$/.test(text)
+export function beginsFormula(text: string): boolean {
+  const mark = text.lastIndexOf('$')
+  return text[mark - 1] === '$' && text.includes('\\begin{', mark)
+}
 
 /** Whether a text ends in a table, code or the like that its author has typed to the end, with line breaks. */
 export function endsInWholeBlock(text: string, options: KivoOptions): boolean {

@@ -65,8 +65,8 @@ export class AtomicJsonFile<T, Fallback = T> {
   }
 
   /**
-   * What reaches the file is the value as it is now, whatever the caller does with it afterwards. Old content that is
-   * `isObsolete` goes first where there is no room for both, and also when the value cannot be written even then.
+   * What reaches the file is the value as it is now, whatever the caller does with it afterwards. With
+   * `isObsolete`, the old content goes first where there is no room for both, also when the value cannot be written even then.
    */
   async write(value: T, { isObsolete = false } = {}): Promise<void> {
     const content = this.encode(this.parse(value))
