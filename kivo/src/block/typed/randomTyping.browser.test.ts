@@ -88,8 +88,9 @@ testRandomly(
       const slip = { at: Math.floor(random() * (to - from)), signs: mistakes.join('') }
       if (!canBeTyped(line, slip.at, place)) continue
       count++
-      // As long as the old text is selected, a slip would take its place, and be gone with it.
-      const isAround = ALL_AROUND.test(line[1].slice(0, slip.signs ? slip.at : undefined))
+      // As long as the old text is selected, a slip would take its place and be gone with it, and Home would leave it there.
+      const isInterrupted = slip.signs !== '' || slip.at > 0
+      const isAround = ALL_AROUND.test(line[1].slice(0, isInterrupted ? slip.at : undefined))
       // That can be all text of a link or between two marks, which a blank in its place takes along.
       const before = line[0].at(-1)
       const isWhole = before === '[' ? place.includes('](') : before === line[2][0]
