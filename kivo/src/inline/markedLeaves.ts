@@ -41,6 +41,9 @@ const gfmMath: LeafRule = ({ text, finder, features }, start) => {
   return closer >= 0 && text[closer + 1] === '$' ? leaf('inline_math', '$`', start, closer, 2) : null
 }
 
+/** The sign of a currency, as in "R$5", "(US$)", "5$/kg" and "a 5$-note". Formulas also stand behind a letter, as in "H$_2$O". */
+const CURRENCY = /^[a-z\d]\$(?:[\d*)\],.;:!?/]|-\p{L})/iu
+
 const dollarMath: LeafRule = ({ text, finder, features }, start) => {
   if (!features.texMathDollars) return null
   if (text[start + 1] === '$') {
@@ -49,7 +52,8 @@ const dollarMath: LeafRule = ({ text, finder, features }, start) => {
     const isClosed = closer >= 0 && !text.startsWith('$$', closer + 2)
     return isClosed ? leaf('inline_math', '$$', start, closer, 2) : null
   }
-  if (!/\S/.test(text[start + 1] ?? '')) return null
+  const isCurrency = CURRENCY.test(text.slice(Math.max(0, start - 1), start + 3))
+  if (isCurrency || !/\S/.test(text[start + 1] ?? '')) return null
   const closer = finder.nextUnescaped('$', start + 1)
   // Amounts of money: "$5 and $10".
   const isAmount = /\s/.test(text[closer - 1] ?? '') && text[closer - 2] !== '\\'

@@ -74,6 +74,11 @@ describe('beyond CommonMark', () => {
     // Formulas and amounts of money
     ['$x$ $$y$$ $ x$ $x $ $x$1', '[inline_math x] [inline_math y] $ x$ $x $ $x$1'],
     ['$5 and $10', '$5 and $10'],
+    [
+      'R$5, R$ 20; (US$), A$ 9; 5$/kg, 6$/kg; a 5$-note, 6$',
+      'R$5, R$ 20; (US$), A$ 9; 5$/kg, 6$/kg; a 5$-note, 6$',
+    ],
+    ['H$_2$O, 10$^\\circ$C, 设$x$', 'H[inline_math _2]O, 10[inline_math ^\\circ]C, 设[inline_math x]'],
     ['$`x`$', '[inline_math x]', EVERYTHING],
     ['\\(x\\) \\\\[y\\\\] \\(z', '[inline_math x] [inline_math y] [backlash](z', EVERYTHING],
     // Highlights, changes, footnotes, emoji
