@@ -92,7 +92,7 @@ const RARE_LETTERS = /[\u0180-\u0217\u021c-\u024f\u1e00-\u1eff]/
 
 /** Signs and emoji, which the usual fonts for texts do not have. */
 const SYMBOLS =
-  /(?![℃№™Ω℮←-↓])[\u0250-\u02ff\u2032-\u2034\u2070-\u209f\u2100-\u2bff\u{1d400}-\u{1d7ff}]|(?=[\u{10000}-\u{10ffff}])\p{Extended_Pictographic}/gu
+  /(?![€℃№™Ω℮←-↓])[\u0250-\u02ff\u2032-\u2034\u2070-\u20cf\u2100-\u2bff\u{1d400}-\u{1d7ff}]|(?=[\u{10000}-\u{10ffff}])\p{Extended_Pictographic}/gu
 const SYMBOL_FONTS = ['DejaVu Sans', 'Segoe UI Emoji', 'Apple Color Emoji', 'Noto Emoji']
 /** As formulas. */
 const WRITTEN_BY_PANDOC = '☐☒'

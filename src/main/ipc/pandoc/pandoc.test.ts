@@ -646,6 +646,7 @@ describe('an export with pandoc', () => {
     ['مرحبا', ['% !TeX program = lualatex', '\\setmainfont[Script=Arabic]{Amiri}', '{arabic}']],
     ['नमस्ते', ['% !TeX program = xelatex', '{FreeSerif}', '{hindi}']],
     ['✓ $π$', ['% !TeX program = xelatex', '\\anysign{✓}']],
+    ['450 ₺, 12 €', ['\\anysign{₺}', '12 €']],
     ['−1.8 H₂O', ['% !TeX program = xelatex', '\\anysign{−}', '\\newunicodechar{₂}']],
     ['$5\\ \\mathrm{k\\Omega}$', ['\\unimathsetup{mathrm=sym}']],
     ['你好', ['% !TeX program = xelatex', '\\setCJKmainfont[AutoFakeBold,AutoFakeSlant]{SimSun}']],
