@@ -19,6 +19,7 @@ import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { moveTick } from '../gfm/taskListItem'
 import { beginsFormula, blockInLastLine, blockOnEnter, endsInWholeBlock } from '../typed/blockOnEnter'
 import { paragraphBelow } from '../typed/textBelow'
+import { dateWith } from '../typed/typedDate'
 import { markOf } from '../typed/typedMarks'
 import { addRow } from '../typed/typedRows'
 import { isEmptyLine } from '../writing/offeredLine'
@@ -28,7 +29,7 @@ import { withoutEmptyEnd } from './emptyEnds'
 import { insertSoftBreak } from './lineBreaks'
 
 /** What Enter makes of a line that says more than its words: the first that takes it. */
-const MEANINGS = [openAlert, endQuote, addRow, makeRule, openBlock, breakFormula] as const
+const MEANINGS = [openAlert, endQuote, addRow, makeRule, openBlock, breakFormula, endDate] as const
 
 export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
   if (!isKeptAsText(content) && MEANINGS.some((take) => take(content, event))) return
@@ -169,4 +170,16 @@ function splitItem(content: ParagraphContent, item: Block): void {
   // Behind the box of a task everything is text.
   if (item.blockName === 'task-list-item') return
   if (below instanceof Format) convertMovedText(below, content)
+}
+
+/** Below a day that has a line for itself stands its text, and not the next item. */
+function endDate(content: ParagraphContent, event: KeyboardEvent): boolean {
+  const { kivo } = content
+  const date = isAtEnd(content) ? dateWith(content) : null
+  if (!date) return false
+  takeEnter(content, event)
+  const below = createBlock(kivo, emptyStates.paragraph)
+  date.parent?.insertAfter(below, date)
+  below.content?.setCursor(0, 0, true)
+  return true
 }

@@ -7,21 +7,21 @@ import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import { isListBlock } from '../base/listBlock'
 import { isFirstInTask, isListItem } from '../base/nodeKinds'
-import { withOwnNumber } from '../commonMark/ownNumber'
 import type { Format } from '../content/formattedText'
 import { borrowTail, moveTail, offeredLine, tailOf } from '../writing/offeredLine'
 import { rememberDivided } from '../writing/takenBack'
-import { closersIn, isKeptAsText, keepAsText, remember } from '../writing/writing'
+import { closersIn, isKeptAsText, remember } from '../writing/writing'
 import { beginsFormula } from './blockOnEnter'
 import { beginNextItem } from './nextItem'
 import { convertToTask } from './taskShortcut'
 import { putTailBelowCode } from './textBelow'
 import { takeMarkTypedAnew } from './typedAnew'
 import { type TypedBlock, typedBlock } from './typedBlock'
+import { takeDate } from './typedDate'
 import { completeFrontMatter } from './typedFrontMatter'
 import { takeTypedLine } from './typedLine'
 import { rememberMargin } from './typedMargin'
-import { hasTypedMark, holdersOf, rememberMarkAround, type TypedMark } from './typedMarks'
+import { holdersOf, rememberMarkAround, type TypedMark } from './typedMarks'
 import { takeNextNote } from './typedNote'
 import { canBeginItem, isCounted, keepsNumbers } from './typedNumber'
 
@@ -53,7 +53,7 @@ export function convertIfNeeded(content: Format, last?: string): void {
   const isEdited = last !== undefined
   if (isEdited && (takeNextNote(content, last) || takeTypedLine(content, last))) return
   // Marks that repeat what is there already would begin another block by themselves.
-  if (isEdited && (takeMarkTypedAnew(content) || takeDate(content))) return
+  if (isEdited && (takeMarkTypedAnew(content) || takeDate(content, last))) return
   if (isEdited && !isInGap(content)) divideAtGaps(content)
   if (!content.outMostBlock) return
   const { text } = content
@@ -63,17 +63,6 @@ export function convertIfNeeded(content: Format, last?: string): void {
   const typed = blockAt(content, written.start + Math.max(0, written.insert.length - 1))
   if (typed) LINE_RULES.some((take) => take({ content, typed, before, written, caret }))
   else loseSyntax(content, before)
-}
-
-/** Another number right behind that of the only item shows that both are words, as in "12. 6.". */
-function takeDate(content: Format): boolean {
-  const { text, block } = content
-  const isTyped = block.parent instanceof Block && hasTypedMark(block.parent)
-  const date = /^\d+[.)] $/.test(text) ? withOwnNumber(content, isTyped)?.content : null
-  if (!date) return false
-  date.setCursor(date.text.length, date.text.length, true)
-  keepAsText(date)
-  return true
 }
 
 const BEGINNING: TextChange = { start: 0, end: 0, insert: '' }

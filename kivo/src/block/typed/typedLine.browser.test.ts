@@ -65,10 +65,10 @@ test.each([
   ['Backspace takes back no more than the marker', '"- a" Enter "- " Backspace', '- a\n\n|'],
   [
     'a number that is neither the first one nor the next stays',
-    '"1. Mai: Ann" Enter "12. Mai: Ben"',
-    '1. Mai: Ann\n\n12\\. Mai: Ben|',
+    '"1. Ann" Enter "12. Ben"',
+    '1. Ann\n\n12\\. Ben|',
   ],
-  ['also below two days in a row', '"3. mai" Enter "4. mai" Enter "7. mai"', '3. mai\n4. mai\n\n7\\. mai|'],
+  ['also below two in a row', '"3. a" Enter "4. b" Enter "7. c"', '3. a\n4. b\n\n7\\. c|'],
   [
     'it is the text of the next item where Enter has written the numbers',
     '"1. Plan" Enter "Feste" Enter "12. Mai: Ben" Enter "Ann"',
@@ -89,6 +89,13 @@ test.each([
     '"1. 4. x" Enter "1. 05. y" Enter "z"',
     '1\\. 4. x\n\n1\\. 05. y\n\nz|',
   ],
+  [
+    'so does a month, also alone in its line',
+    '"12. 6." Enter "rain" Enter "1. juli" Enter "sun" Enter "2. juli: sea" Enter "3. juli: x"',
+    '12\\. 6.\n\nrain\n\n1\\. juli\n\nsun\n\n2\\. juli: sea\n\n3\\. juli: x|',
+  ],
+  ['or before other words', '"sun" Home "2. juli: "', '2\\. juli: |sun'],
+  ['but no longer word', '"1. Maier" Enter "Juliane" Enter "juli"', '1. Maier\n2. Juliane\n3. juli|'],
   ['a year is always one', '"2025. 01. 17. x" Enter "y"', '2025\\. 01. 17. x\n\ny|'],
   ['so is the same date typed twice', '"3. Juni" Enter "3. Juni"', '3\\. Juni\n\n3\\. Juni|'],
   [
@@ -101,13 +108,9 @@ test.each([
     '"- Mai" Enter "  - 12. Mai" Enter "15. Mai"',
     '- Mai\n  - 12\\. Mai\n  - 15\\. Mai|',
   ],
-  [
-    'and below an item that begins with a date',
-    '"- 1. Mai: Ann" Enter "15. Mai: Ben"',
-    '- 1. Mai: Ann\n- 15\\. Mai: Ben|',
-  ],
-  ['and beside a number that Tab has set in', '"1. Mai" Enter Tab "12. Juni"', '1. Mai\n   1. 12\\. Juni|'],
-  ['and below a list that was left', '"12. Mai" Enter Enter Enter "15. Mai"', '12. Mai\n\n15\\. Mai|'],
+  ['and below an item that begins with a number', '"- 1. Ann" Enter "15. Ben"', '- 1. Ann\n- 15\\. Ben|'],
+  ['and beside a number that Tab has set in', '"1. Ann" Enter Tab "12. Ben"', '1. Ann\n   1. 12\\. Ben|'],
+  ['and below a list that was left', '"12. a" Enter Enter Enter "15. b"', '12. a\n\n15\\. b|'],
   ['a marker that is typed later begins a list inside', '"- a" Enter "b" Home "- "', '- a\n- - |b'],
   [
     'Enter leaves one level for those who let it write the marks',
