@@ -39,6 +39,10 @@ describe('lines that are typed as in a file', () => {
   })
 })
 
+test('any bullet repeats that of a list which somebody else has marked', async () => {
+  expect(await press('Enter "- b" Enter "- c"', '* a|')).toBe('* a\n* b\n* c|')
+})
+
 describe('a line that is typed in the middle of a list', () => {
   test.each([
     ['- b', '- a|\n- c', '- a\n- b|\n- c'],

@@ -213,13 +213,21 @@ function stepOnLevel(line: Line, typed: TypedBlock, mark: string, paragraph: Blo
  * would lose what follows there.
  */
 function nextLevel(
-  { holders: { root, blocks }, syntax }: Line,
+  line: Line,
   level: Level,
   { state }: TypedBlock,
   mark: string,
   paragraph: Block,
 ): Level | null {
-  const here = areMarkedAlike(blocks[level.depth], mark, syntax) ? { ...level, isNext: true } : null
+  const {
+    holders: { root, blocks },
+    syntax,
+  } = line
+  const item = blocks[level.depth]
+  // All bullets look the same in the window: whoever has not typed that of the list repeats it with any of them.
+  const isBullet = isOffered(line) && /^[-*+]$/.test(mark) && item?.parent?.blockName !== 'order-list'
+  const isRepeated = isBullet && item && (markOf(item)?.mark ?? mark) === mark
+  const here = isRepeated || areMarkedAlike(item, mark, syntax) ? { ...level, isNext: true } : null
   if (here && level.isNext) return here
   for (let node: TreeNode = paragraph; !node.next && node.parent; node = node.parent) {
     const { parent } = node
