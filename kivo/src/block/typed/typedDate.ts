@@ -1,29 +1,36 @@
 import { isMonth } from '../../utils/months'
-import { Block } from '../base/block'
+import type { Block } from '../base/block'
 import type { Content } from '../base/content'
+import { isListItem } from '../base/nodeKinds'
 import { withOwnNumber } from '../commonMark/ownNumber'
 import { keepAsText } from '../writing/writing'
 import { hasTypedMark } from './typedMarks'
 
+/** A month as a number, behind that of the day. */
+const NUMBER = /^\d+[.)] ?$/
+
 /** What is written behind the month when the line goes on. */
-const END_OF_MONTH = /[\s.,:]$/
+const END_OF_MONTH = /(?:\p{L}\.|[\s,:])$/u
 
 /** A month right behind the number of the only item shows that this is a word, too: "12. 6. ", "2. Mai: ". */
 export function takeDate(content: Content, last: string): boolean {
   const typed = content.text.slice(0, content.getCursor()?.end.offset)
-  const isTyped = content.text.length > last.length && END_OF_MONTH.test(typed)
-  return isTyped && dateWith(content, typed.slice(0, -1), typed.length) !== null
+  return content.text.length > last.length && END_OF_MONTH.test(typed) && dateWith(content, typed) !== null
 }
 
 /** The paragraph of such a date, with the caret behind that; a line may hold nothing else. */
-export function dateWith(content: Content, month = content.text, caret = month.length): Block | null {
-  if (!/^\d+[.)]$/.test(month) && !(/^\p{L}{3,}$/u.test(month) && isMonth(month))) return null
-  const item = content.parent?.parent
+export function dateWith(content: Content, month = content.text): Block | null {
+  const item = content.parent?.parent ?? null
+  if (!isListItem(item) || !(NUMBER.test(month) || isMonth(month))) return null
   const { length } = content.text
-  const date = withOwnNumber(content, item instanceof Block && hasTypedMark(item))
+  const date = withOwnNumber(content, hasTypedMark(item))
   if (!date?.content) return null
-  const offset = date.content.text.length - length + caret
+  const offset = date.content.text.length - length + month.length
   date.content.setCursor(offset, offset, true)
   keepAsText(date.content)
   return date
 }
+
+/** Whether the words of an item go on with a month, so that its number is a day. */
+export const isDay = (item: Block): boolean =>
+  isMonth(/^\S+/.exec(item.firstContentInDescendant()?.text ?? '')?.[0] ?? '')

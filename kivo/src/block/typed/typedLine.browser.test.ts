@@ -60,8 +60,11 @@ test('days whose text between them is deleted stay', async () => {
   expect(await press('Backspace Backspace', '14. Mai\n\n¦rain¦\n\n18. Mai')).toBe('14. Mai¦\n\n18\\. Mai')
 })
 
-test('a date below the only entry of a diary from a file makes text of both', async () => {
-  expect(await press('Enter "5. Mai"', 'a\n\n2. Mai|')).toBe('a\n\n2\\. Mai\n\n5\\. Mai|')
+test.each([
+  ['the only entry makes text of both', 'a\n\n2. Mai|', 'a\n\n2\\. Mai\n\n5\\. Mai|'],
+  ['days in a row leaves them alone', '1. jan.: a\n2. jan.: b|', '1. jan.: a\n2. jan.: b\n\n5\\. Mai|'],
+])('a date below %s in a diary from a file', async (_, before, after) => {
+  expect(await press('Enter "5. Mai"', before)).toBe(after)
 })
 
 test.each([
@@ -98,6 +101,7 @@ test.each([
     '"12. 6." Enter "rain" Enter "1. juli" Enter "sun" Enter "2. juli: sea" Enter "3. juli: x"',
     '12\\. 6.\n\nrain\n\n1\\. juli\n\nsun\n\n2\\. juli: sea\n\n3\\. juli: x|',
   ],
+  ['or in its short form', '"8. jan. a" Enter "9. jan. b"', '8\\. jan. a\n\n9\\. jan. b|'],
   ['or before other words', '"sun" Home "2. juli: "', '2\\. juli: |sun'],
   ['but no longer word', '"1. Maier" Enter "Juliane" Enter "juli"', '1. Maier\n2. Juliane\n3. juli|'],
   ['a year is always one', '"2025. 01. 17. x" Enter "y"', '2025\\. 01. 17. x\n\ny|'],

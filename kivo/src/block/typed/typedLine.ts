@@ -18,6 +18,7 @@ import { expectAnew, keepAsText, lengthAdded, remember } from '../writing/writin
 import { type Level, type LinePlace, marginsOf, type OpenBlock, placeBelow, QUOTE, WORD } from './lineBelow'
 import { convertToItem } from './taskShortcut'
 import { TASK_MARKER, type TypedBlock, typedBlock } from './typedBlock'
+import { isDay } from './typedDate'
 import {
   areMarkedAlike,
   type Holders,
@@ -141,17 +142,12 @@ function nextStep(
   if (!item || canFollow(item, opened.state)) return step
   // Any other number is meant: it is the text of the item that Enter has begun.
   const isBegun = item.next === content.block.parent
-  const isNumbered = item.prev ? markOf(item) !== undefined : hasTypedMark(item) || isLoneDate(item)
-  if (isBegun && !isNumbered) return { level: null, used: blanks.length, kind: 'number' }
+  const isTyped = item.prev ? markOf(item) !== undefined : hasTypedMark(item)
+  if (isBegun && !isTyped && !isDay(item)) return { level: null, used: blanks.length, kind: 'number' }
   // Whoever types the numbers may write dates. It ends the list, and an item that begins with it.
   const depth = holders.blocks.indexOf(item)
   const isNext = isListItem(holders.blocks[depth - 1] ?? null) && item.parent?.isFirstChild() === true
   return { level: { depth: isNext ? depth - 1 : depth, isNext }, used: blanks.length, kind: 'number' }
-}
-
-/** Whether an item was the only one of a list that begins with another number than 1, as the last entry of a diary. */
-function isLoneDate({ parent: list, next }: Block): boolean {
-  return isListBlock(list) && 'start' in list.meta && list.meta.start !== 1 && !next?.next
 }
 
 function stepOfBox({ blanks, body }: Line): Step {
