@@ -31,7 +31,7 @@ export function escapeTexts(root: HTMLElement, options: KivoOptions): void {
   for (let node = walker.nextNode(); node instanceof Text; node = walker.nextNode()) {
     if (!node.data.trim() || node.parentElement?.closest('pre, code')) continue
     const text = withoutMarks(node.data, options)
-    node.data = withoutBlockMarks(node, isBesideMarks(node) ? withoutLooseMarks(text) : text)
+    node.data = withoutBlockMarks(node, isBesideMarks(node) ? withoutLooseMarks(text, node) : text)
   }
 }
 
@@ -102,11 +102,17 @@ const isBesideMarks = ({ parentElement, previousSibling, nextSibling }: Text): b
   parentElement?.matches(WITH_MARKS) === true || previousSibling !== null || nextSibling !== null
 
 /** Marks that find nothing to go with in their text could do so beyond it. */
-const withoutLooseMarks = (text: string): string =>
-  text.replace(/\\.|[*_`~$]/gs, (mark, place: number) => {
+function withoutLooseMarks(text: string, { parentElement: parent }: Text): string {
+  const hasPricesOnly = !BEGINS_FORMULA.test((parent?.closest(BLOCKS) ?? parent)?.textContent ?? '')
+  return text.replace(/\\.|[*_`~$]/gs, (mark, place: number) => {
     const around = (text[place - 1] ?? mark) + (text[place + 1] ?? mark)
-    return mark.length > 1 || CANNOT_PAIR[mark]?.test(around) ? mark : `\\${mark}`
+    const isLoose = CANNOT_PAIR[mark]?.test(around) || (mark === '$' && hasPricesOnly)
+    return mark.length > 1 || isLoose ? mark : `\\${mark}`
   })
+}
+
+/** Not so "R$ 20" and "20$". */
+const BEGINS_FORMULA = /(?<![a-z\d\\])\$\S|(?<!\\)\$[\\_^]/i
 
 /** The characters on both sides of a mark with which it goes with no other. */
 const BETWEEN_BLANKS = /^\s\s$/

@@ -107,6 +107,15 @@ describe('pasted text', () => {
       '1. a\n2. |',
       '1. a\n2. 12\\. Mai|',
     ],
+    [
+      'prices of a word processor, of which none begins a formula',
+      {
+        html: '<meta name="generator" content="Some Office"><p><b>a</b> R$ 20, 5$.</p><p>$2 <b>b</b> 5$.</p>',
+        text: 'a R$ 20, 5$.\n$2 b 5$.',
+      },
+      '|',
+      '**a** R$ 20, 5$.\n\n$2 **b** 5\\$.|',
+    ],
     ['a year below a list', '2026. x', '1. a\n\n|', '1. a\n\n2026\\. x|'],
     ['a year and more below a list', '2026. x\n\ny', '1. a\n\n|', '1. a\n\n2026\\. x\n\ny|'],
     ['a date above a list', '12. Mai', '|\n\n1. a', '12\\. Mai|\n\n1. a'],
