@@ -56,7 +56,7 @@ export class SearchQuery {
   }
 }
 
-const SYNTAX_CHARACTERS = /[\\^$.*+?()[\]{}|/]/g
+const SYNTAX_CHARACTER = /[\\^$.*+?()[\]{}|/]/
 const WORD_CHARACTER = '[\\p{L}\\p{M}\\p{N}_]'
 
 /** The expression for a query; null when it has a mistake, as it often does while it is being typed. */
@@ -74,14 +74,16 @@ function createSearchRegExp(query: string, options: QueryOptions): RegExp | null
 
 /**
  * Some programs write an accent as a character of its own, or a blank that does not end a line, which look the same. Turkish has a
- * capital for the "i" with a dot, and one for that without. Nobody sees the backslash that keeps a date from being an item.
+ * capital for the "i" with a dot, and one for that without. Nobody sees the backslash that keeps a sign from being a mark.
  */
 function patternOf(text: string, { isCaseSensitive }: QueryOptions): string {
   const forms = new Set([text, text.normalize('NFC'), text.normalize('NFD')])
   const pattern = Array.from(forms, (form) =>
     form
-      .replace(SYNTAX_CHARACTERS, '\\$&')
-      .replace(/(?<=\d)(?=\\[.)])/g, '\\\\?')
+      .replace(/[!-/:-@[-`{-~]/g, (sign, place: number) => {
+        const literal = SYNTAX_CHARACTER.test(sign) ? `\\${sign}` : sign
+        return place > 0 && sign !== '\\' ? `\\\\?${literal}` : literal
+      })
       .replaceAll(' ', '[ \u00a0\u202f]'),
   ).join('|')
   return isCaseSensitive ? pattern : pattern.replace(/[iıIİ]/g, '[iıIİ]')

@@ -47,14 +47,16 @@ export function textSearchArguments(
 
 /**
  * Some programs write an accent as a character of its own, or a blank that does not end a line, which look the same. Turkish has a
- * capital for the "i" with a dot, and one for that without. Nobody sees the backslash that keeps a date from being an item.
+ * capital for the "i" with a dot, and one for that without. Nobody sees the backslash that keeps a sign from being a mark.
  */
 function formsOf(text: string, { isCaseSensitive }: SearchOptions): string[] {
   const forms = new Set([text, text.normalize('NFC'), text.normalize('NFD')])
   return Array.from(forms, (form) => {
     const expression = form
-      .replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
-      .replace(/(?<=\d)(?=\\[.)])/g, '\\\\?')
+      .replace(/[!-/:-@[-`{-~]/g, (sign, place: number) => {
+        const literal = /[\\^$.*+?()[\]{}|]/.test(sign) ? `\\${sign}` : sign
+        return place > 0 && sign !== '\\' ? `\\\\?${literal}` : literal
+      })
       .replaceAll(' ', '[ \u00a0\u202f]')
     return isCaseSensitive ? expression : expression.replace(/[iıIİ]/g, '[iıIİ]')
   })

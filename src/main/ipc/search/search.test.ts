@@ -23,7 +23,7 @@ beforeAll(() => {
     '.ignore': 'ignored.md\n',
     'code.js': 'word\n',
     'odd "name"\n$(x).md': 'odd\n',
-    'cities.md': 'İzmir, Iğdır\n15\\. May\n',
+    'cities.md': 'İzmir, Iğdır\n15\\. May\\*\n',
     'long.md': 'needle '.repeat(50_000),
   }
   for (const [name, text] of Object.entries(files)) writeFileSync(join(root, name), text)
@@ -106,7 +106,7 @@ describe('a text search', () => {
     ['word$\\nnext', { isRegexp: true }, { 'accents.md': ['word\nnext@0,13-1,4'] }],
     ['E\u0301', {}, { 'accents.md': ['é@0,0-0,1'] }],
     ['odd', {}, { 'odd "name"\n$(x).md': ['odd@0,0-0,3'] }],
-    ['15. may', {}, { 'cities.md': ['15\\. May@1,0-1,8'] }],
+    ['15. may*', {}, { 'cities.md': ['15\\. May\\*@1,0-1,10'] }],
     ['izmir, ığdır', {}, { 'cities.md': ['İzmir, Iğdır@0,0-0,12'] }],
     ['a', { exclusions: ['drafts', '*.md'] }, {}],
   ])('for %j with %j', async (pattern, options, expected) => {
