@@ -69,6 +69,11 @@ test.each([
 
 test.each([
   ['undoing what was accepted leaves it as text', '"- a" Enter "- " Control+z "b"', '- a\n- \\- b|'],
+  [
+    'the wide blank that sets in a Japanese paragraph is text',
+    '"- a" Enter Enter "\u3000b"',
+    '- a\n\n\u3000b|',
+  ],
   ['Backspace takes back no more than the marker', '"- a" Enter "- " Backspace', '- a\n\n|'],
   [
     'a number that is neither the first one nor the next stays',

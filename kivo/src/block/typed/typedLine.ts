@@ -1,6 +1,7 @@
 import type { SyntaxOptions } from '../../config/syntaxOptions'
 import { isRule } from '../../state/blockBoundaries'
 import { CODE_INDENT, indentationWidth } from '../../utils/indentation'
+import { trimBlankStart } from '../../utils/markdown/blanks'
 import type { Block } from '../base/block'
 import { blocksOf, fillWith, moveBlocks, removeWithEmptied } from '../base/blockMoves'
 import { isListBlock } from '../base/listBlock'
@@ -120,7 +121,7 @@ function nextStep(
 ): Step | 'waits' | null {
   const holders = holdersOf(offered.above)
   if (holders.blocks.length === 0) return null
-  const body = typed.trimStart()
+  const body = trimBlankStart(typed)
   const blanks = typed.slice(0, typed.length - body.length)
   // Shift+Enter has begun another line.
   if (blanks.includes('\n')) return null
