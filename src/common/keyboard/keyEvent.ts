@@ -15,10 +15,13 @@ export interface KeyEvent {
 
 const TYPING_KEYS = new Set(['°', '´', 'altgraph', 'capslock', 'dead', 'unidentified'])
 
+/** Turkish keyboards have two of them, one without a dot. */
+const letterOf = ({ key }: KeyEvent): string | undefined => key?.toLowerCase().replace(/^(?:ı|i\u0307)$/, 'i')
+
 /** Whether two records name the same combination: Ctrl+Shift+7 is also Ctrl+& where the 7 key gives "&". */
 export function equalKeyEvents(a: KeyEvent, b: KeyEvent): boolean {
   if (a.ctrl !== b.ctrl || a.alt !== b.alt || a.meta !== b.meta) return false
-  if (a.key?.toLowerCase() === b.key?.toLowerCase() && a.shift === b.shift) return true
+  if (letterOf(a) === letterOf(b) && a.shift === b.shift) return true
   return isShiftedForm(a, b) || isShiftedForm(b, a)
 }
 

@@ -90,6 +90,8 @@ describe('a key press', () => {
       'Ctrl+^',
       true,
     ],
+    ['Turkish without a dot', mapperFor('linux'), press('KeyI', 'ı', 'ctrl'), 'Ctrl+I', true],
+    ['and with one', mapperFor('linux'), press('Quote', 'İ', 'ctrl shift'), 'Ctrl+Shift+I', true],
     ['a named key', mapperFor('linux'), press('PageDown', 'PageDown', 'ctrl'), 'Ctrl+PageDown', true],
   ])('%s', (_, mapper, input, accelerator, equal) => {
     const event = mapper.normalize(input)
