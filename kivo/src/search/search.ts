@@ -82,7 +82,9 @@ export class Search {
   private start(value: string, options: Partial<SearchOptions>, andThen = (): void => {}): void {
     this.options = { ...DEFAULT_SEARCH_OPTIONS, ...options }
     const Query = this.options.isRegexp ? ExpressionQuery : SearchQuery
-    this.found = new DocumentMatches(this.kivo, new Query(value, this.options))
+    const query = new Query(value, this.options)
+    // Somebody asks once more to have the match selected.
+    if (this.waiting || !this.found.query.isSame(query)) this.found = new DocumentMatches(this.kivo, query)
     this.isDirty = false
     this.waiting = null
     this.change(() => {

@@ -28,6 +28,11 @@ export class SearchQuery {
     readonly options: QueryOptions = {},
   ) {}
 
+  isSame({ value, options }: SearchQuery): boolean {
+    const names = ['isCaseSensitive', 'isWholeWord', 'isRegexp'] as const
+    return this.value === value && names.every((name) => !this.options[name] === !options[name])
+  }
+
   /**
    * The matches in a text, in order. A text that is a part of its paragraph may lack the start or the end, where "^" and
    * "$" of an expression hold.

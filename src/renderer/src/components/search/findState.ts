@@ -24,15 +24,29 @@ export function useFindState() {
   const isReading = computed(() => store.currentFile?.readOnly ?? false)
   const found = computed(() => store.currentFile?.searchMatches ?? { index: -1, count: 0, isCutShort: false })
   const canNavigate = computed(() => !error.value && found.value.count > 0)
-  const searchSoon = debounce(() => search(!isBeginning), TYPING_PAUSE)
   /** An accent or a syllable has been begun in the field. Selecting a match in the document would end it. */
   let isBeginning = false
+  const searchSoon = debounce(() => {
+    search(false)
+    selectSoon()
+  }, TYPING_PAUSE)
+  /** A book takes a while to search. What was typed meanwhile comes before this. */
+  const selectSoon = debounce(() => search(!isBeginning), 0)
+  const settle = () => {
+    searchSoon.flush()
+    selectSoon.flush()
+  }
   /** The document has not been searched for the query: a hidden bar does not search. */
   let isBehind = true
 
+  function cancel(): void {
+    searchSoon.cancel()
+    selectSoon.cancel()
+  }
+
   /** With `selectHighlight` the match is selected; without, the caret stays where it is. */
   function search(selectHighlight: boolean): void {
-    searchSoon.cancel()
+    cancel()
     isBehind = false
     error.value = options.isRegexp ? patternError(query.value) : ''
     if (error.value) emitter.emit('searchValue', { value: '', opt: { selectHighlight: false } })
@@ -40,19 +54,19 @@ export function useFindState() {
   }
 
   function setShown(value: boolean): void {
-    searchSoon.flush()
+    settle()
     isShown.value = value
     emitter.emit('search-visibility', value)
   }
 
   subscribe('file-changed', async ({ markdown }) => {
     if (markdown === undefined) return
-    searchSoon.cancel()
+    cancel()
     isBehind = true
     await nextTick()
     if (isShown.value && isBehind && store.currentFile) search(false)
   })
-  onScopeDispose(searchSoon.cancel)
+  onScopeDispose(cancel)
 
   return {
     isShown,
@@ -74,7 +88,7 @@ export function useFindState() {
       isBeginning = value
     },
     /** Runs the search that waits for a pause in the typing. */
-    settle: searchSoon.flush,
+    settle,
 
     /** `selected` takes the place of the query, unless it is empty. */
     open(selected: string) {
@@ -90,7 +104,7 @@ export function useFindState() {
 
     find(direction: 'next' | 'previous') {
       if (!isShown.value) setShown(true)
-      searchSoon.flush()
+      settle()
       if (isBehind) search(false)
       if (query.value && !error.value) emitter.emit('find-action', direction)
     },
@@ -102,7 +116,7 @@ export function useFindState() {
 
     replace(isSingle: boolean) {
       if (isReading.value) return
-      searchSoon.flush()
+      settle()
       if (canNavigate.value && (isSingle || !found.value.isCutShort))
         emitter.emit('replaceValue', { value: replacement.value, opt: { ...options, isSingle } })
     },

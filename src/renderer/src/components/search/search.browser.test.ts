@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import { nextTick } from 'vue'
-import { emitter } from '../../bus'
+import { emitter, subscribe } from '../../bus'
 import { useLayoutStore } from '../../store/layout'
 import { useListenForMainStore } from '../../store/listenForMain'
 import { type EditorArea, mountEditorArea } from '../editorWithTabs/testing/editorArea'
@@ -66,16 +66,21 @@ test.each([
   await expect.poll(() => controls.filter((control) => !isHit(control))).toEqual([])
 })
 
-test('no match is selected while an accent is typed, which that would end', async () => {
-  await ask('find')
-  const field = part('input') ?? expect.fail()
-  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Dead', bubbles: true }))
-  field.value = 'apple'
-  field.dispatchEvent(new Event('input'))
-  await expect.poll(() => part('.search-result')?.textContent).toContain('/ 3')
-  await type('{Escape}pear')
-  expect(area.text()?.split('apple')).toHaveLength(4)
-})
+test.each(['before the search', 'while it runs'])(
+  'no match is selected while an accent is typed, which that would end: begun %s',
+  async (moment) => {
+    await ask('find')
+    const field = part('input') ?? expect.fail()
+    const begin = () => field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Dead', bubbles: true }))
+    if (moment === 'while it runs') onTestFinished(subscribe('searchValue', begin))
+    else begin()
+    field.value = 'apple'
+    field.dispatchEvent(new Event('input'))
+    await expect.poll(() => part('.search-result')?.textContent).toContain('/ 3')
+    await type('{Escape}pear')
+    expect(area.text()?.split('apple')).toHaveLength(4)
+  },
+)
 
 test('replaces one and all, and keeps the focus', async () => {
   await ask('replace')
