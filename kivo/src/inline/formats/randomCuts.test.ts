@@ -15,7 +15,7 @@ const MARK = /[*_~=<>[\]()#/]/
 
 testRandomly(
   'Text that is split, cut or taken shows the same letters, and no marks',
-  [1, 2, 3, 4],
+  [1, 2, 3, 4, 109968022],
   (seed) => {
     const below = seededNumbers(seed)
     const read = (text: string) =>
