@@ -49,19 +49,22 @@ beforeAll(async () => {
   })
 })
 
-test('what is cut is pasted as it was, here and into another document', async () => {
-  open('a\n\n- |b **c**\n  1. d\n- e|f\n\ng')
-  await page.press('Control+x')
-  expect(page.shown).toBe('a\n\n- |f\n\ng')
-  expect(await clipboard()).toEqual({ 'text/plain': '- b **c**\n  1. d\n- e\n' })
-  await page.press('Control+v')
-  expect(page.shown).toBe('a\n\n- b **c**\n  1. d\n- e|f\n\ng')
-  page.expectAllCanBeUndone()
-  page.close()
-  open('|')
-  await page.press('Control+v')
-  expect(page.shown).toBe('- b **c**\n  1. d\n- e|')
-})
+test.each(['Control+x', 'Shift+Delete'])(
+  'what %s cuts is pasted as it was, here and into another document',
+  async (key) => {
+    open('a\n\n- |b **c**\n  1. d\n- e|f\n\ng')
+    await page.press(key)
+    expect(page.shown).toBe('a\n\n- |f\n\ng')
+    expect(await clipboard()).toEqual({ 'text/plain': '- b **c**\n  1. d\n- e\n' })
+    await page.press('Control+v')
+    expect(page.shown).toBe('a\n\n- b **c**\n  1. d\n- e|f\n\ng')
+    page.expectAllCanBeUndone()
+    page.close()
+    open('|')
+    await page.press('Control+v')
+    expect(page.shown).toBe('- b **c**\n  1. d\n- e|')
+  },
+)
 
 test.each([
   ['a **|b|** c', 'a | c', '**b**'],

@@ -4,6 +4,7 @@ import type { Engine } from '../engine'
 import { markedText } from '../selection/markedText'
 import { showCaret } from '../selection/showCaret'
 import { createTextSelectionState, inOrder } from '../selection/state'
+import { isCut } from '../utils/events'
 import { toLines } from '../utils/range'
 import { imageClipboardData, readClipboardImage } from './clipboardImage'
 import { copyBlock, copySelection } from './copy'
@@ -269,7 +270,8 @@ export class Clipboard {
     const { selection } = kivo.editor
     const { key, metaKey, shiftKey } = event
     this.isLeftToBrowser = false
-    if (event.defaultPrevented || event.isComposing || kivo.isReadOnly || !kivo.hasFocus()) return
+    if (event.defaultPrevented || event.isComposing || kivo.isReadOnly || !kivo.hasFocus() || isCut(event))
+      return
     this.roomStep = undefined
     const { tableContext } = selection
     if (tableContext) {

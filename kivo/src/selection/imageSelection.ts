@@ -6,7 +6,7 @@ import { getImageInfo, type ImageInfo } from '../inline/imageInfo'
 import { findLinkWrapper } from '../inline/linkInfo'
 import { findContentDOM } from '../inline/pagePosition'
 import { getBlock } from '../page/getBlock'
-import { isModifierClick } from '../utils/events'
+import { isCut, isModifierClick } from '../utils/events'
 import { getImageSrc } from '../utils/image'
 import { referenceTo } from './cursorCoords'
 import type { ImageSelectionContext } from './resolved'
@@ -81,7 +81,8 @@ export class ImageSelection {
   }
 
   private press(event: KeyboardEvent): void {
-    const image = this.kivo.isReadOnly || this.isMeantForOthers(event) ? null : this.selection.image
+    const isForOthers = this.kivo.isReadOnly || this.isMeantForOthers(event) || isCut(event)
+    const image = isForOthers ? null : this.selection.image
     if (!image) return
     const { block, imageInfo } = image
     switch (event.key) {

@@ -1,3 +1,5 @@
+import { isOsx } from './platform'
+
 export const isKeyboardEvent = (event: Event): event is KeyboardEvent => 'key' in event
 
 /** The half of `rect` that the pointer is in: where a dragged block would go. */
@@ -12,3 +14,6 @@ export function takeKey(event: KeyboardEvent): void {
 
 /** A click that follows what it hits: the other buttons and keys are for the text. */
 export const isModifierClick = ({ metaKey, ctrlKey }: MouseEvent): boolean => metaKey || ctrlKey
+
+/** As Shift+Insert pastes, this cuts, which the browser asks for by an event. */
+export const isCut = ({ key, shiftKey }: KeyboardEvent): boolean => !isOsx && shiftKey && key === 'Delete'
