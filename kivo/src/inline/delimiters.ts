@@ -48,7 +48,8 @@ function classOf(character: string): CharacterClass {
 
 /**
  * Whether a run between the characters `before` and `after` opens or closes a format. With `cjkEmphasis`, Chinese,
- * Japanese and Korean characters next to it count as boundaries, since such text has no blanks between words.
+ * Japanese and Korean characters next to it count as boundaries, since such text has no blanks between words. Between them, "_" is
+ * that of a file's name.
  */
 export function delimiterFlanking(
   char: string,
@@ -60,7 +61,7 @@ export function delimiterFlanking(
   const classBefore = classOf(before)
   const classAfter = classOf(after)
   const isBoundary = (side: CharacterClass) =>
-    side === 'whitespace' || side === 'punctuation' || (side === 'cjk' && cjkEmphasis)
+    side === 'whitespace' || side === 'punctuation' || (side === 'cjk' && cjkEmphasis && char !== '_')
   const startsWord = isBoundary(classBefore)
   const endsWord = isBoundary(classAfter)
   return {

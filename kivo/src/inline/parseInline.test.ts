@@ -70,6 +70,7 @@ describe('beyond CommonMark', () => {
     // Chinese, Japanese and Korean text has no blanks around emphasis
     ['例子**"加粗"**例子', '例子[strong "加粗"]例子'],
     ['例子**"加粗"**例子', '例子**"加粗"**例子', { cjkEmphasis: false }],
+    ['报告_部门_终稿.docx', '报告_部门_终稿.docx'],
     ['**注意：**Note', '[strong 注意：]Note'],
     // Formulas and amounts of money
     ['$x$ $$y$$ $ x$ $x $ $x$1', '[inline_math x] [inline_math y] $ x$ $x $ $x$1'],
