@@ -71,7 +71,10 @@ test.each(['before the search', 'while it runs'])(
   async (moment) => {
     await ask('find')
     const field = part('input') ?? expect.fail()
-    const begin = () => field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Dead', bubbles: true }))
+    const begin = () => {
+      field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Dead', bubbles: true }))
+      field.dispatchEvent(new CompositionEvent('compositionstart', { bubbles: true }))
+    }
     if (moment === 'while it runs') onTestFinished(subscribe('searchValue', begin))
     else begin()
     field.value = 'apple'
