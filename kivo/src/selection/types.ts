@@ -28,7 +28,7 @@ export interface AddedCloser {
    * - "accepted": like that, but the caret has stepped over it, or Enter has given it a line of its own. It stays.
    * - "format": a command has written both. They stay around a text, where they are read.
    * - "old format": both are the author's own, and wait like those of a command for the next word of their format.
-   * - "last line": the author has typed the line that ends the block, such as "```". It goes once the block is left.
+   * - "last line": the author has typed what ends the block, such as the line "```". It goes once the block is left.
    */
   readonly kind: 'added' | 'accepted' | 'format' | 'old format' | 'last line'
 }

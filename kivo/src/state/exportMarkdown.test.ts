@@ -133,7 +133,7 @@ describe('records are written so that they are read the same', () => {
     [
       'a formula in a text that ends in mid-line, above another one',
       [paragraph('$$\na$$ b'), { name: 'math-block', text: 'c', meta: { mathStyle: '' } }],
-      '$$ a$$ b\n\n$$\nc\n$$\n',
+      '$$\na$$ b\n\n$$\nc\n$$\n',
     ],
     [
       'a formula with a line that would end it',

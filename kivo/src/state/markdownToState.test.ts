@@ -186,8 +186,13 @@ describe('blocks are told apart', () => {
     ],
     [
       'a formula that ends behind its last line from one that takes in the text between',
-      '$$\na = b$$\n\nc\n\n$$\\begin{a}\nd\n\\end{a}$$',
-      'math-block "a = b"\nparagraph "c"\nmath-block "\\\\begin{a}\\nd\\n\\\\end{a}"',
+      '$$\na = b $$\n\nc\n\n$$\\begin{a}\nd\n\\end{a}$$\n\n$$\n    e\\$$$\n\nf\n\n$$\ng\n$$',
+      'math-block "a = b"\nparagraph "c"\nmath-block "\\\\begin{a}\\nd\\n\\\\end{a}"\nmath-block "e\\\\$"\nparagraph "f"\nmath-block "g"',
+    ],
+    [
+      'a mark behind a backslash from the end of a formula',
+      '$$a\n\\$$\n\nb',
+      'paragraph "$$a\\n\\\\$$"\nparagraph "b"',
     ],
     ['money from math', 'a\n$5\nb\n$\nc', 'paragraph "a\\n$5\\nb\\n$\\nc"'],
     [

@@ -30,6 +30,10 @@ test.each([
   expect(await typeset(formula)).toContain('katex-html')
 })
 
+test('no accent of a letter is drawn as a command', async () => {
+  expect(await typeset('áàâäãāăåȧčçő')).not.toContain('>\\')
+})
+
 test.each([
   ['defines commands anew', String.raw`\gdef\frac#1#2{x}\global\let\alpha\beta\gdef a{b}`],
   ['breaks off within a group', String.raw`{\gdef\frac#1#2{x}\def\alpha{b}\begin{matrix}{`],

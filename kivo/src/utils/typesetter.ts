@@ -14,9 +14,19 @@ export const getTypesetter = (): typeof Katex | null => katex
 
 export async function loadTypesetter(): Promise<typeof Katex> {
   const { default: library } = await import('katex')
-  if (!katex) limitParser(library)
+  if (!katex) {
+    limitParser(library)
+    defineAccents(library)
+  }
   katex = library
   return katex
+}
+
+/** The library reads letters such as "ç" and "ő" in formulas, too, but has the signs of their accents for texts only. */
+function defineAccents(library: typeof Katex): void {
+  const defineSymbol: (...values: string[]) => void = Reflect.get(library, '__defineSymbol')
+  defineSymbol('math', 'main', 'accent', '¸', '\\c')
+  defineSymbol('math', 'main', 'accent', '˝', '\\H')
 }
 
 /** More characters and tokens than a full page of formulas has. */

@@ -29,9 +29,8 @@ export function blockOnEnter(
       state: { ...emptyStates['block-quote'], meta: { style: 'fenced' } },
       path: ['children', 0, 'text'],
     }
-  if (options.texMathDollars && /^\$\$[ \t]*$/.test(text))
-    return { state: emptyStates['math-block'], path: ['text'] }
-  return codeBlock(text, options, caret) ?? table(text) ?? htmlBlock(text)
+  const formula = options.texMathDollars ? mathBlock(text, caret) : null
+  return formula ?? codeBlock(text, options, caret) ?? table(text) ?? htmlBlock(text)
 }
 
 /**
@@ -61,6 +60,14 @@ export function endsInWholeBlock(text: string, options: KivoOptions): boolean {
   if (!/\n[^\n]*(?:\||`{3}|~{3})/.test(text)) return false
   const [above, below] = new MarkdownToState(options).generate(`${text}\n\nx`).slice(-2)
   return above !== undefined && OF_LINES.has(above.name) && below?.name === 'paragraph'
+}
+
+/** The first line of a formula may stand behind the mark. */
+function mathBlock(text: string, caret: number): OpenedBlock | null {
+  const [, line] = /^\$\$[ \t]*([^$\n]*)$/.exec(text) ?? []
+  if (line === undefined || (line && caret < text.length)) return null
+  const body = line && `${line}\n`
+  return { state: { ...emptyStates['math-block'], text: body }, path: ['text'], offset: body.length }
 }
 
 /** Lines below the fence are its code. Behind the last one, its author goes on with another. */

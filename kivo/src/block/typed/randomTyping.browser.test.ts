@@ -237,7 +237,7 @@ function canBeTyped([head, typed, tail]: Typed['line'], slipAt: number, place: s
     const expected = read(place).map((other) => other.replace('@', () => text))
     return read(place.replace('@', () => text)).join('\n') === expected.join('\n')
   }
-  const opensBlock = blockOnEnter(line, KIVO_DEFAULT_OPTIONS) !== null
+  const opensBlock = blockOnEnter(line, KIVO_DEFAULT_OPTIONS, line.length) !== null
   // The engine closes doubled marks that the author has left open, also when others follow later. Between blanks they open
   // nothing.
   const isClosed = ['**', '__', '~~'].every((marks) => {

@@ -20,7 +20,7 @@ export function putTailBelow(content: Format): void {
   if (!tail.trim() || (tail !== tailOf(content) && !isLineTyped(content, place))) return
   const head = text.slice(0, place)
   const { options } = kivo
-  if (isKeptAsText(content) || !(blockOnEnter(head, options) ?? blockInLastLine(head, options))) return
+  if (isKeptAsText(content) || !(blockOnEnter(head, options, place) ?? blockInLastLine(head, options))) return
   part(content, place)
 }
 

@@ -54,13 +54,13 @@ const isFirstLine = ({ text, owner }: CodeBlockContent, caret: number): boolean 
 const endOf = (content: CodeBlockContent): AddedCloser | undefined =>
   closersIn(content).find(({ kind }) => kind === 'last line')
 
-/** The last line of a source has been typed: if it ends the block, it waits to go. */
+/** The last line of a source has been typed: what ends the block there waits to go. */
 export function awaitEnd(content: CodeBlockContent): void {
   const { text, kivo } = content
   const { closers } = kivo.editor
   const others = closersIn(content).filter(({ kind }) => kind !== 'last line')
-  const isEnd = endsSource(content, lastTyped(text))
-  closers.set(content, isEnd ? [...others, lastLineOf(text)] : others)
+  const before = textBeforeEnd(content, lastTyped(text))
+  closers.set(content, before === null ? others : [...others, lastLineOf(text, before)])
 }
 
 /** The last line of a source without the blanks that Enter has taken over from the one above. */
@@ -72,16 +72,20 @@ function lastTyped(text: string): string {
   return line.startsWith(indentation) ? line.slice(indentation.length) : line
 }
 
-/** Whether the block of a source ends at a line when it is read. */
-function endsSource({ owner, kivo }: CodeBlockContent, line: string): boolean {
+/**
+ * What the source keeps of a line at which its block ends when it is read, as of the last one of a formula with the mark behind
+ * it; null when the block goes on.
+ */
+function textBeforeEnd({ owner, kivo }: CodeBlockContent, line: string): string | null {
   const state = owner.getState()
-  if (!line.trim() || !('text' in state) || state.name === 'html-block') return false
+  if (!line.trim() || !('text' in state) || state.name === 'html-block') return null
   const sample: BlockState = { ...state, text: SAMPLE }
   const lines = new ExportMarkdown().generate([sample]).trimEnd().split('\n')
   const source = [...lines.slice(0, -1), line, '', SAMPLE].join('\n')
   const read = new MarkdownToState(kivo.options).generate(source)
   const [first] = read
-  return read.length === 2 && first?.name === state.name && 'text' in first && first.text === SAMPLE
+  const isEnd = read.length === 2 && first?.name === state.name && 'text' in first
+  return isEnd && first.text.startsWith(SAMPLE) ? first.text.slice(SAMPLE.length).trim() : null
 }
 
 /** A closing tag or `-->` that was typed where only the one that the engine has added follows takes its place. */

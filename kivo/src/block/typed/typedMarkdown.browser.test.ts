@@ -49,6 +49,8 @@ describe('what is typed as it stands in a file is that', () => {
     ],
     ['a diagram', '```mermaid⏎pie⏎```⏎x', '```mermaid\npie\n```\n\nx¦'],
     ['a formula', '$$⏎x^2⏎$$⏎⏎Then more.', '$$\nx^2\n$$\n\nThen more.¦'],
+    ['one that begins beside its mark', '$$ a = b⏎- c⏎$$⏎Then', '$$\na = b\n- c\n$$\n\nThen¦'],
+    ['one with its end behind the last line', '$$⏎a⏎  b⏎c $$⏎Then', '$$\na\n  b\n  c\n$$\n\nThen¦'],
     [
       'an element',
       '<details>⏎<summary>Log</summary>⏎Text⏎</details>⏎⏎End',
@@ -195,6 +197,7 @@ test('a line of code that was read stays one, whatever is deleted in it', async 
 test.each([
   ['a fence', '"```sh" Enter "make" Enter "```" Enter', '```sh\nmake\n```\n\n¦ three'],
   ['a formula', '"$$" Enter "x" Enter "$$" Enter "and"', '$$\nx\n$$\n\nand¦ three'],
+  ['one beside its mark', '"$$ x" Enter "$$" Enter "and"', '$$\nx\n$$\n\nand¦ three'],
   [
     'a table',
     '"| a |  |" Enter "| 1 |  |" Enter "| 2 |  |" Enter Enter',

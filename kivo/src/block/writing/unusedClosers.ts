@@ -21,12 +21,13 @@ const BESIDE_TEXT = new RegExp(`^[${markCharacters()}$]`)
 type Closers = readonly AddedCloser[]
 
 /**
- * The line by which an author has ended a source, such as "```". It goes, with the break before it, when the caret leaves
- * the block.
+ * The line by which an author has ended a source, such as "```", or the part of it behind the text `before`. It goes, with the
+ * break before it, when the caret leaves the block.
  */
-export function lastLineOf(text: string): AddedCloser {
+export function lastLineOf(text: string, before = ''): AddedCloser {
   const [start, end] = lineBounds(text, text.length)
-  return { open: null, close: { start: Math.max(0, start - 1), end }, kind: 'last line' }
+  const from = before ? text.lastIndexOf(before) + before.length : Math.max(0, start - 1)
+  return { open: null, close: { start: from, end }, kind: 'last line' }
 }
 
 /**

@@ -9,7 +9,7 @@ import { type NewBlock, newText, OpenBlocks, type OpenText } from './openBlocks'
 import { paragraphTokens } from './paragraph'
 import { isDelimiterRow } from './tables'
 import type { BlockToken, HtmlToken, ParagraphToken } from './tokens'
-import { conflict, indentedCode, openMarkBehind } from './verbatimBlocks'
+import { conflict, FORMULA_END, indentedCode, openMarkBehind } from './verbatimBlocks'
 
 /** Keeps a line in the paragraph above it, whatever it begins with. */
 const PROTECTION = ' '.repeat(CODE_INDENT)
@@ -169,12 +169,13 @@ export class BlockLexer {
    * or number theirs, as in "$$ (1)".
    */
   endsInText({ text }: BlockLine): boolean {
-    const end = text === '$' ? /^\$[ \t]+\S/ : /^\$\$[ \t]*\S|\S\$\$[ \t]*$/
+    const end = text === '$' ? /^\$[ \t]+\S/ : FORMULA_END
     let hasEnded = false
     for (const next of this.linesBelow()) {
       if (next.isBlank) break
       if (trimBlankEnd(next.text) === text) return false
-      hasEnded ||= next.indent < CODE_INDENT && end.test(next.text)
+      const place = next.text.search(end)
+      hasEnded ||= place > 0 || (place === 0 && next.indent < CODE_INDENT)
     }
     return hasEnded
   }

@@ -8,7 +8,7 @@ import type { NewBlock } from './openBlocks'
 import { textBelowDefinitions } from './paragraph'
 import { alignmentsIn, columnsOf, isDelimiterRow, tableCells } from './tables'
 import type { FootnoteToken, HeadingToken, ListItemToken, ListToken, QuoteToken, TableToken } from './tokens'
-import { fencedCode, htmlBlock, mathBlock, plainBlock } from './verbatimBlocks'
+import { FORMULA_END, fencedCode, htmlBlock, mathBlock, plainBlock } from './verbatimBlocks'
 
 export const FOOTNOTE_INDENT = 4
 /** A row gets the cells that it lacks. In a table of many columns, a short text could make millions of them. */
@@ -117,7 +117,7 @@ function formulaOfLines(line: BlockLine, reader: BlockLexer): NewBlock | null {
   if (!isWanted || line.text.includes('$$', 2)) return null
   for (const next of reader.linesBelow()) {
     const text = trimBlankEnd(next.text)
-    const end = text.indexOf('$$')
+    const end = text.search(FORMULA_END)
     if (next.isBlank || (end >= 0 && end < text.length - 2)) return null
     if (end >= 0) return reader.lineAt(next.row + 1).isBlank ? mathBlock(line, next.row) : null
   }

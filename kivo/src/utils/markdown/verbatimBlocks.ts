@@ -79,6 +79,9 @@ export function openMarkBehind(text: string, open = ''): string {
   return mark
 }
 
+/** Behind an odd number of backslashes, the mark is text. */
+export const FORMULA_END = /(?<=(?:^|[^\\])(?:\\\\)*)\$\$/
+
 /** A formula between the marks "$" or "$$", which may stand beside its first and its last line. */
 export function mathBlock(line: BlockLine, lastRow: number): NewBlock {
   const displayMode = line.text.startsWith('$$')
@@ -92,7 +95,7 @@ export function mathBlock(line: BlockLine, lastRow: number): NewBlock {
   }
   const takes = (next: BlockLine) => {
     if (next.row < lastRow) token.text += `${next.rest}\n`
-    else if (next.row === lastRow) token.text = (token.text + next.rest.replace(/\$+\s*$/, '')).trim()
+    else if (next.row === lastRow) token.text = (token.text + next.rest.replace(/\$\$?\s*$/, '')).trim()
     return next.row <= lastRow
   }
   return { kind: 'verbatim', token, takes, lastRow }
