@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { getClipBoardHtml } from '../export/html'
-import { openEditor } from '../testing/editor'
+import { openEditor, sourceOf } from '../testing/editor'
 import { textWith } from '../testing/mouse'
 import { type Offer, offer, ownBlocks, paste, take } from '../testing/paste'
 import { TestPage } from '../testing/press'
@@ -387,6 +388,17 @@ test.each([
   offer({ text })
   kivo.flush()
   expect(kivo.getSourcePieces().join('')).toBe(moved)
+  kivo.destroy()
+})
+
+test('what is added to tasks that are pasted below a plain list stands on their level', async () => {
+  const kivo = openEditor('- none\n')
+  textWith(kivo, 'none').setCursor(4, 4, true)
+  await userEvent.keyboard('{Enter}')
+  const tasks = '- [ ] a\n    - [ ] b\n    - [ ] one more\n'
+  offer({ text: tasks })
+  await userEvent.keyboard('{Enter}new')
+  expect(sourceOf(kivo)).toBe(`- none\n${tasks}    - [ ] new\n`)
   kivo.destroy()
 })
 

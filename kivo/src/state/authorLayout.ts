@@ -80,20 +80,19 @@ export class AuthorLayout {
   ) {}
 
   /**
-   * What the author would begin a line with that the engine sets in by `margin`. `goesOn` says that no blank line stands
-   * above it, and `newLevel` gives the margin of a level that no line near it has.
+   * What the author would begin a line with that the engine sets in by `margin`. `newLevel` gives the margin of a level that
+   * no line near it has.
    */
   marginNear(
     index: number,
     { margin, marker }: Start,
-    goesOn: boolean,
     newLevel: () => string | undefined,
   ): string | undefined {
     let [inItem, besideText]: (string | undefined)[] = []
     for (const [engine, author] of this.startsNear(index)) {
       // A text may go on further out than its item.
       const isOutside = indentationWidth(author.margin) < indentationWidth(engine.margin)
-      if (engine.margin === margin && (!isOutside || (goesOn && !marker))) {
+      if (engine.margin === margin && !isOutside) {
         if (engine.marker || !marker) return author.margin
         // Some authors set the lists in an item in further than its text.
         besideText ??= author.margin
@@ -101,11 +100,8 @@ export class AuthorLayout {
       const isByTabs = marker !== '' && /^\t+$/.test(author.margin)
       if (engine.marker && marginBelow(engine) === margin)
         inItem ??= isByTabs ? `${author.margin}\t` : marginBelow(author)
-      // The second line of an item's text follows the first one, and not the items of other lists.
-      if (goesOn && !marker && engine.marker && margin.startsWith(marginBelow(engine))) break
     }
-    if (marker) return newLevel() ?? besideText ?? inItem
-    return besideText ?? (goesOn ? undefined : newLevel()) ?? inItem
+    return (marker ? (newLevel() ?? besideText) : (besideText ?? newLevel())) ?? inItem
   }
 
   /** The marker of an item and the blanks behind it, by which its text begins in the same column as its neighbours'. */

@@ -180,8 +180,8 @@ export class EditedLines {
       }
       const code = kept === 'unedited' ? undefined : this.codeAround(index, texts)
       const edited = { index, line, own, kept, code, texts }
-      const above = texts.length === 0 ? '' : ['', ...this.above(edited), ''].join('\n')
       const text = this.textOf(edited)
+      const above = texts.length === 0 ? '' : ['', ...this.above(edited, text), ''].join('\n')
       texts[index] = text
       result.push(above + text)
     }
@@ -280,7 +280,8 @@ export class EditedLines {
     const isText = own && !item && !is.marker && is.rest === was.rest && is.margin === ''
     if (isText && indentationWidth(authors.margin) < CODE_INDENT) return authors.margin
     const moved = match?.isMoved ? this.marginInItem(match, item?.is) : undefined
-    const goesOn = above.length === 0
+    // The texts of a quote stand below one another.
+    const goesOn = above.every((row) => row.length > marginBelow(startOf(item?.is.engine ?? '')).length)
     // The next line of a text stays below the first one, while items and other blocks stand where those of the list do.
     if (moved !== undefined && goesOn && !is.marker) return moved
     // The item has got another place, or a wider marker.
@@ -292,11 +293,20 @@ export class EditedLines {
       marginWithItem(was.margin, wasAround.engine, item.is.engine) === is.margin
     )
       return marginWithItem(authors.margin, wasAround.author, item.is.author)
+    const below = this.marginBelowLines(index, is.margin, texts)
+    if (goesOn && !is.marker) return below
     const place = match && !match.isMoved ? match.index : this.placeAbove(index)
     const isStepKnown = this.habits.levelStep !== undefined
     const newLevel = () => (isStepKnown ? this.marginOfLevel(is.margin, item?.is) : moved)
-    const near = this.layout.marginNear(place, is, goesOn, newLevel)
-    return near ?? (item ? marginWithItem(is.margin, item.is.engine, item.is.author) : is.margin)
+    return this.layout.marginNear(place, is, newLevel) ?? below
+  }
+
+  /** The margin of a line that stands as far in as the nearest line above which allows that, or further. */
+  private marginBelowLines(index: number, margin: string, texts: readonly string[]): string {
+    const isBelow = ({ text }: Line) => margin.startsWith(marginBelow(startOf(text)))
+    const place = this.after.slice(0, index).findLastIndex(isBelow)
+    const above = pairOf(this.after[place]?.text, texts[place])
+    return above ? marginWithItem(margin, above.engine, above.author) : margin
   }
 
   /** The margin of a line that has moved together with its item. */
@@ -307,17 +317,24 @@ export class EditedLines {
 
   /** The margin of what an item holds, where the author gives each level the same number of columns. */
   private marginOfLevel(margin: string, item: LinePair | undefined): string | undefined {
-    const isInItem = item && marginBelow(startOf(item.engine)) === margin
-    return isInItem && this.habits.levelStep ? marginByStep(item.author, this.habits.levelStep) : undefined
+    const below = marginBelow(startOf(item?.engine ?? ''))
+    // Behind it, only the marks of quotes may follow.
+    const isInItem = item && margin.startsWith(below) && !isGap(margin[below.length])
+    const level =
+      isInItem && this.habits.levelStep ? marginByStep(item.author, this.habits.levelStep) : undefined
+    return level === undefined ? undefined : level + margin.slice(below.length)
   }
 
-  /** What stands between a line and the one above it. */
-  private above({ index, line, own, kept, code, texts }: LineToWrite): readonly string[] {
+  /** What stands between a line, which is written as `result`, and the one above it. */
+  private above({ index, line, own, kept, code, texts }: LineToWrite, result: string): readonly string[] {
     const { text, above } = line
     // In code, blank lines may hold blanks, and in a quote they hold its marks.
     const isBlank = above.every((row) => row === '')
     const around = isBlank ? undefined : (code ?? this.itemAround(index, texts)?.is)
-    const written = around ? above.map((row) => marginWithItem(row, around.engine, around.author)) : above
+    const quote = code ? '' : startOf(result).margin
+    const written = above.map(
+      (row) => quoteMarks(quote, row) || (around ? marginWithItem(row, around.engine, around.author) : row),
+    )
     if (kept === 'lines') return written
     const [match, previous] = [this.matches[index], this.matches[index - 1]]
     const before = match ? this.before[match.index] : undefined
@@ -342,10 +359,10 @@ export class EditedLines {
     // A line that has come in the place of another is set off as that was.
     if (below && belowPrevious && hasSameKind(text, below.text) && isEqualJson(above, below.above))
       return belowPrevious
-    if (!match || match.isMoved) return this.aboveItemNear(index, text) ?? above
+    if (!match || match.isMoved) return this.aboveItemNear(index, text) ?? written
     // Of the first line it is not known how its author would set it off.
     const isKnown = match.index > 0 && this.hasNewText && this.isInList(index)
-    return own && (own.above.length > 0 || isKnown) ? own.above : above
+    return own && (own.above.length > 0 || isKnown) ? own.above : written
   }
 
   /**
@@ -440,6 +457,10 @@ export class EditedLines {
     return is && { is, was: wasAround ? pairOf(this.before[old]?.text, this.authorOf[old]?.text) : undefined }
   }
 }
+
+/** As many marks of quotes as `row` has, with the blanks before them; empty if `margin` has fewer. */
+const quoteMarks = (margin: string, row: string): string =>
+  new RegExp(`^(?:[^>]*>){${row.split('>').length - 1}}`).exec(margin)?.[0] ?? ''
 
 function hasSameStart(line: string, other: string): boolean {
   const [{ rest }, { rest: otherRest }] = [startOf(line), startOf(other)]

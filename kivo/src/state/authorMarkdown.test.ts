@@ -116,7 +116,7 @@ test.each([
   ['a text joins one that is indented more', ' - ab\n   cd\n- ef\n  gh', 'd\n- ef\n ', 'f\n  '],
   ['an item joins one above a large X', '* [ ] a\n* [x] b\n\t* [x] c\n- [X] d\n```', '\n* [x] b', 'b'],
   ['a quote in an item gets two texts', '  - a\n  - b', 'a', 'a\n    > c\n    >\n    > d'],
-  ['a quote stands below a list in an item', '3. a\n\t* b', 'b', 'b\n\n\t\t1. c\n\n\t  > d'],
+  ['a quote stands below a list in an item', '3. a\n\t* b', 'b', 'b\n\n\t\t1. c\n\n\t\t> d'],
   ['an item leaves one of a list with tabs', '- a\n\t- b\n\t\t- c\n\t- d', '\t- b\n\t\t- c', '- b\n\t- c'],
   ['an item goes below another one there', '- a\n\t- b\n\t- c', '\t- c', '\t\t- c'],
   [
@@ -539,6 +539,16 @@ test.each([
   ['what an item held that joins another one', '- a\n    - b\n\n-   c\n\n    d\n', '-   c\n', '    c\n'],
   ['a text in such a list', '- a\n    - b\n\n> - c\n>\n> - d', '- d', '    d'],
   ['a text where the author sets off no items', '- a\n\n    b\n- c\n- d', 'c\n', 'c\n\n    x\n'],
+  ['a quote above a list', '- a\n- b\n    - c\n- d', 'b\n    - c\n', 'b\n\n    > x\n\n    - c\n\n'],
+  ['a text below a quote', '- a\n\n    > b\n', '> b\n', '> b\n\n    x\n'],
+  ['a quote', '- a\n\n    b\n', 'a\n', 'a\n\n    > x\n    > y\n    >\n    > z\n'],
+  ['a quote of items', '1. a\n\n    b\n', 'a\n', 'a\n\n    > - x\n    >\n    > - y\n'],
+  [
+    'a heading, a table and HTML',
+    '- a\n\n    b\n',
+    'a\n',
+    'a\n\n    # x\n\n    | y   |\n    | --- |\n    | z   |\n\n    <p>\n      x\n    </p>\n',
+  ],
 ])(
   'readers that know levels by columns and blank lines find all items where they were below %s',
   (_, markdown, before, after) => {

@@ -233,7 +233,8 @@ export class AuthorMarkdown {
         after: this.write(records, first).join(''),
       })),
     )
-    const habits = { levelStep: levelStepNear(first), hasEqualNumbers: hasEqualNumbersNear(first) }
+    const levelStep = [first, ...guests].map(levelStepNear).find((step) => step !== undefined)
+    const habits = { levelStep, hasEqualNumbers: hasEqualNumbersNear(first) }
     const others = guests.map(({ text, records }) => ({
       author: text,
       engine: this.write(records, first).join(''),
@@ -436,7 +437,20 @@ function endOf(records: Records): string | undefined {
 }
 
 const withoutMargin = ([first, ...others]: Records): Records =>
-  first ? [withoutIndent(first), ...others] : []
+  (first ? [withoutIndent(first), ...others] : []).map((record) =>
+    'children' in record ? withoutInnerMargins(record) : record,
+  )
+
+/** Its author may set in what an item holds further than the engine: so blanks before these lines mean nothing. */
+function withoutInnerMargins(record: BlockState): BlockState {
+  if ('children' in record)
+    return { ...record, children: record.children.map(withoutInnerMargins) } as BlockState
+  const own = withoutIndent(record)
+  if (own.name === 'paragraph') return { ...own, text: own.text.replace(/\n[ \t]+/g, '\n') }
+  if (own.name !== 'html-block') return own
+  const [margin = ''] = /^[ \t]*/.exec(record.text) ?? []
+  return { ...own, text: own.text.replaceAll(`\n${margin}`, '\n') }
+}
 
 const takesIndented = (state: BlockState): boolean => isAnyListState(state) || state.name === 'footnote'
 

@@ -38,21 +38,22 @@ function itemsTakenIn(text: string): Line[] {
       fences[index] === undefined &&
       isFurtherIn(above.text, line.text) &&
       // Where levels take fewer columns, these programs find none.
-      indentOf(above.text) >= TAB_STOP * Math.max(1, depthOf(items[first]))
+      indentOf(above.text, quoteMarksOf(line.text)) >= TAB_STOP * Math.max(1, depthOf(items[first]))
     if (isTakenIn || (line.above.length > 0 && fences[index] === undefined)) first = index
     return isTakenIn
   })
 }
 
-/** Whether a line stands further in than an item below it, or is a text right above that. */
+/** Whether a line stands further in than an item below it, or is a text or a quote right above that. */
 function isFurtherIn(above: string, line: string): boolean {
-  if (!startOf(line).marker || quoteMarksOf(above) !== quoteMarksOf(line)) return false
-  const difference = indentOf(above) - indentOf(line)
-  return difference > 0 || (difference === 0 && !startOf(above).marker)
+  const quote = quoteMarksOf(line)
+  if (!startOf(line).marker || !above.startsWith(quote)) return false
+  const difference = indentOf(above, quote) - indentOf(line, quote)
+  return difference > 0 || (difference === 0 && (!startOf(above).marker || quoteMarksOf(above) !== quote))
 }
 
 const quoteMarksOf = (line: string): string => /^(?:[ \t]*> ?)*/.exec(line)?.[0] ?? ''
 
-/** The columns between the marks of the quotes around a line and what it holds. */
-const indentOf = (line: string): number =>
-  indentationWidth(startOf(line).margin.slice(quoteMarksOf(line).length))
+/** The columns between the marks of a quote around a line and what that holds. */
+const indentOf = (line: string, quote: string): number =>
+  indentationWidth(/^[ \t]*/.exec(line.slice(quote.length))?.[0] ?? '')

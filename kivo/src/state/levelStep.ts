@@ -56,8 +56,8 @@ function levelStepIn(text: string): string | undefined {
   for (const [index, line] of lines.entries()) {
     const [{ margin, marker }, item] = [startOf(line.text), startOf(lines[items[index] ?? -1]?.text ?? '')]
     if (!item.marker || !(marker || line.above.length > 0)) continue
-    if (indentationWidth(margin) - indentationWidth(item.margin) > item.marker.length + 1)
-      return margin.slice(item.margin.length)
+    const [inside = ''] = margin.slice(item.margin.length).split('>')
+    if (indentationWidth(inside, indentationWidth(item.margin)) > item.marker.length + 1) return inside
     step = ''
   }
   return step

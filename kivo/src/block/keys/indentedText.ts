@@ -19,23 +19,26 @@ const isSetIn = (line: string): boolean => indentationWidth(indentationOf(line))
  */
 export function keepSetIn(below: Format, head: string): boolean {
   const { text, kivo, block } = below
-  const isInside = head.includes('\n') && isSetIn(head.slice(head.lastIndexOf('\n') + 1))
+  const above = head.includes('\n') ? indentationOf(head.slice(head.lastIndexOf('\n') + 1)) : ''
+  const isInside = isSetIn(above)
   const [first = '', ...others] = text.split('\n')
   const end = others.findIndex((line) => !isSetIn(line))
   const lines = end < 0 ? others : others.slice(0, end)
   const isAtEnd = others.length === 0 && isIndentedCode(block.next)
   if (first.trim() ? !isInside : lines.length === 0 && !(isInside && isAtEnd)) return false
 
+  // In an item, they may be set in further than code has to be.
+  const margin = removeIndent(isInside ? above : indentationOf(lines[0] ?? ''), CODE_INDENT)
   const code = createBlock(kivo, {
     name: 'code-block',
     meta: { type: 'indented', lang: '' },
-    text: [first, ...lines.map((line) => removeIndent(line, CODE_INDENT))].join('\n'),
+    text: [margin + first, ...lines.map((line) => removeIndent(line, CODE_INDENT))].join('\n'),
   })
   const rest = others.slice(lines.length).join('\n')
   const blocks = [code, ...(rest ? statesOf(rest, kivo).map((state) => createBlock(kivo, state)) : [])]
   for (const made of blocks) block.parent?.insertBefore(made, block)
   block.remove()
-  code.content?.setCursor(0, 0, true)
+  code.content?.setCursor(margin.length, margin.length, true)
   if (code.content) rememberDivided(code.content, blocks, { name: 'paragraph', text }, 0, true)
   return true
 }

@@ -57,6 +57,8 @@ keyRules('Enter', [
   ['empty paragraph that ends an item', '- a\n\n  |', '- a\n\n- |'],
   ['line of a box', '!!! tip\n    a|b\n    c\n\nd', '!!! tip\n    a\n\n    |b\n    c\n\nd'],
   ['title of a box', '!!! tip|\n    a', '!!! tip\n\n    |\n    a'],
+  ['line of a box in an item', '- a\n\n  !!! tip\n        b|c', '- a\n\n  !!! tip\n        b\n\n        |c'],
+  ['title of a box there', '- a\n\n  !!! tip|\n        b', '- a\n\n  !!! tip\n\n        |\n        b'],
   ['last line of a box', '!!! tip\n    a|\n\nb', '!!! tip\n    a\n\n|\n\nb'],
   ['rule', '-|--', '---\n\n|'],
   ['start of a rule', '|---', '|---'],
