@@ -83,8 +83,9 @@ export class Search {
     this.options = { ...DEFAULT_SEARCH_OPTIONS, ...options }
     const Query = this.options.isRegexp ? ExpressionQuery : SearchQuery
     const query = new Query(value, this.options)
-    // Somebody asks once more to have the match selected.
-    if (this.waiting || !this.found.query.isSame(query)) this.found = new DocumentMatches(this.kivo, query)
+    // What was found may be asked for once more to have it selected.
+    const isKnown = !this.waiting && this.found.query.isSame(query)
+    if (!isKnown) this.found = new DocumentMatches(this.kivo, query)
     this.isDirty = false
     this.waiting = null
     this.change(() => {
@@ -92,7 +93,7 @@ export class Search {
       this.found.update()
     })
     this.whenKnown(() => {
-      this.showFound()
+      this.showFound(isKnown)
       andThen()
     })
   }
@@ -116,13 +117,12 @@ export class Search {
     this.waiting = waiting
   }
 
-  private showFound(): void {
+  private showFound(isKnown: boolean): void {
     this.change(() => {
       const { highlightIndex, selectHighlight } = this.options
+      const index = isKnown && selectHighlight && highlightIndex < 0 ? this.index : highlightIndex
       this.index =
-        highlightIndex >= 0
-          ? Math.min(highlightIndex, this.matches.length - 1)
-          : this.indexAtOrigin(!selectHighlight)
+        index >= 0 ? Math.min(index, this.matches.length - 1) : this.indexAtOrigin(!selectHighlight)
       if (selectHighlight) this.select(this.active)
       else this.openActive()
       this.draw()

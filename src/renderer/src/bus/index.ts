@@ -73,7 +73,12 @@ export interface BusEvents extends Record<EditAction, undefined> {
   format: FormatType
   tableDialog: undefined
   'insert-table': { readonly rows: number; readonly columns: number }
-  searchValue: { readonly value: string; readonly opt: Parameters<Kivo['search']>[1] & object }
+  searchValue: {
+    readonly value: string
+    readonly opt: Parameters<Kivo['search']>[1] & object
+    /** Whether the match comes into view; if nothing is said, one that is selected does. */
+    readonly isShown?: boolean
+  }
   replaceValue: { readonly value: string; readonly opt: Parameters<Kivo['replace']>[1] }
   'find-action': 'next' | 'previous'
   'search-visibility': boolean

@@ -32,9 +32,9 @@ export function findInDocument(editor: RenderedEditor): () => void {
 
   return together([
     engine.on('search-refreshed', (search) => editor.isHidden || report(search)),
-    editor.command('searchValue', ({ value, opt }) => {
+    editor.command('searchValue', ({ value, opt, isShown }) => {
       const search = engine.search(value, opt)
-      if (opt.selectHighlight) show(search)
+      if (isShown ?? opt.selectHighlight) show(search)
       else if (!search.waiting) report(search)
     }),
     editor.command('replaceValue', ({ value, opt }) => {

@@ -24,33 +24,33 @@ export function useFindState() {
   const isReading = computed(() => store.currentFile?.readOnly ?? false)
   const found = computed(() => store.currentFile?.searchMatches ?? { index: -1, count: 0, isCutShort: false })
   const canNavigate = computed(() => !error.value && found.value.count > 0)
-  /** An accent or a syllable has been begun in the field. Selecting a match in the document would end it. */
-  let isBeginning = false
-  const searchSoon = debounce(() => {
-    search(false)
-    selectSoon()
-  }, TYPING_PAUSE)
-  /** A book takes a while to search. What was typed meanwhile comes before this. */
-  const selectSoon = debounce(() => search(!isBeginning), 0)
-  const settle = () => {
-    searchSoon.flush()
-    selectSoon.flush()
-  }
+  const searchSoon = debounce(() => search(true), TYPING_PAUSE)
+  /** What was asked for is in sight, but not selected: that would end an accent or a syllable which is just being typed. */
+  let isUnselected = false
   /** The document has not been searched for the query: a hidden bar does not search. */
   let isBehind = true
 
-  function cancel(): void {
+  /** Marks the matches. The next one comes into view if it was asked for, and the caret stays where it is. */
+  function search(isAsked: boolean): void {
     searchSoon.cancel()
-    selectSoon.cancel()
+    isBehind = false
+    isUnselected = isAsked
+    error.value = options.isRegexp ? patternError(query.value) : ''
+    emitter.emit('searchValue', {
+      value: error.value ? '' : query.value,
+      opt: options,
+      isShown: isAsked && !error.value,
+    })
   }
 
-  /** With `selectHighlight` the match is selected; without, the caret stays where it is. */
-  function search(selectHighlight: boolean): void {
-    cancel()
-    isBehind = false
-    error.value = options.isRegexp ? patternError(query.value) : ''
-    if (error.value) emitter.emit('searchValue', { value: '', opt: { selectHighlight: false } })
-    else emitter.emit('searchValue', { value: query.value, opt: { ...options, selectHighlight } })
+  /** What comes now goes on from the match: it is selected, also that of a search which waits for a pause in the typing. */
+  function settle(): void {
+    searchSoon.flush()
+    if (isUnselected && !error.value) {
+      const opt = { ...options, selectHighlight: true }
+      emitter.emit('searchValue', { value: query.value, opt, isShown: false })
+    }
+    isUnselected = false
   }
 
   function setShown(value: boolean): void {
@@ -61,12 +61,12 @@ export function useFindState() {
 
   subscribe('file-changed', async ({ markdown }) => {
     if (markdown === undefined) return
-    cancel()
+    searchSoon.cancel()
     isBehind = true
     await nextTick()
     if (isShown.value && isBehind && store.currentFile) search(false)
   })
-  onScopeDispose(cancel)
+  onScopeDispose(searchSoon.cancel)
 
   return {
     isShown,
@@ -84,11 +84,11 @@ export function useFindState() {
     isReading,
     found,
     canNavigate,
-    setBeginning(value: boolean) {
-      isBeginning = value
-    },
-    /** Runs the search that waits for a pause in the typing. */
     settle,
+    /** The caret has been set in the document. */
+    leave() {
+      isUnselected = false
+    },
 
     /** `selected` takes the place of the query, unless it is empty. */
     open(selected: string) {

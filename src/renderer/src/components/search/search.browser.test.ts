@@ -66,24 +66,19 @@ test.each([
   await expect.poll(() => controls.filter((control) => !isHit(control))).toEqual([])
 })
 
-test.each(['before the search', 'while it runs'])(
-  'no match is selected while an accent is typed, which that would end: begun %s',
-  async (moment) => {
-    await ask('find')
-    const field = part('input') ?? expect.fail()
-    const begin = () => {
-      field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Dead', bubbles: true }))
-      field.dispatchEvent(new CompositionEvent('compositionstart', { bubbles: true }))
-    }
-    if (moment === 'while it runs') onTestFinished(subscribe('searchValue', begin))
-    else begin()
-    field.value = 'apple'
-    field.dispatchEvent(new Event('input'))
-    await expect.poll(() => part('.search-result')?.textContent).toContain('/ 3')
-    await type('{Escape}pear')
-    expect(area.text()?.split('apple')).toHaveLength(4)
-  },
-)
+test('nothing is selected while an accent is typed, which that would end, and then the match is', async () => {
+  await ask('find')
+  const field = part('input') ?? expect.fail()
+  const selections: unknown[] = []
+  onTestFinished(subscribe('searchValue', ({ opt }) => selections.push(opt.selectHighlight ?? false)))
+  field.dispatchEvent(new CompositionEvent('compositionstart', { bubbles: true }))
+  field.value = 'apple'
+  field.dispatchEvent(new Event('input'))
+  await counts('1 / 3')
+  expect(selections).toEqual([false])
+  await type('{Escape}pear')
+  expect(area.text()).toBe('a.b pear\n\napple pie, apple\n')
+})
 
 test('replaces one and all, and keeps the focus', async () => {
   await ask('replace')
