@@ -37,6 +37,7 @@ describe('a paragraph command', () => {
     ['ul-bullet', 'a|b', '- a|b'],
     ['ul-bullet', '[ ] a|b', '- [ ] a|b'],
     ['ol-order', '[x] a|\n\nb|', '1. [x] |a\n2. b|'],
+    ['ul-bullet', '|a\n\n|b', '- |a|\n\nb'],
     ['ul-bullet', '- a\n- b|b\n- c', 'a\n\nb|b\n\nc'],
     ['ul-bullet', '- a\n  - b|b', '- a\n\n  b|b'],
     ['ul-bullet', '1. a\n2. b|b', '- a\n- b|b'],

@@ -2,7 +2,8 @@ import type { Block } from '../block/base/block'
 import { blocksOf } from '../block/base/blockMoves'
 import { isListItem, isQuote } from '../block/base/nodeKinds'
 import type { Parent } from '../block/base/parent'
-import type { Engine } from '../engine'
+import type { Engine, SelectionEndpoint } from '../engine'
+import { inOrder } from '../selection/state'
 import { textAtCaret } from './caretBlocks'
 
 const holdsAnyBlock = (node: Parent): boolean =>
@@ -25,17 +26,21 @@ export function blockAroundSelection<B extends Block = Block>(
   return ancestorsOfSelection(kivo).find(isMeant) ?? null
 }
 
-/** The neighbouring blocks that a selection across several texts covers, whole; none for any other selection. */
+/**
+ * The neighbouring blocks that a selection across several texts covers, whole; none for any other selection. It may end before the
+ * first letter of a block, which is then not seen to be selected.
+ */
 export function selectedBlocks(kivo: Engine): Block[] {
   const selection = kivo.editor.selection.getTextSelection()
   const holder = ancestorsOfSelection(kivo).find(holdsAnyBlock)
   if (!selection || selection.isSelectionInSameBlock || !holder) return []
-  const [start = 0, end = 0] = [selection.anchor, selection.focus]
-    .map(({ block }) => block.getAncestors().find(({ parent }) => parent === holder))
-    .map((child) => (child ? holder.offset(child) : 0))
-    .sort((a, b) => a - b)
+  const [from, to] = inOrder(selection)
+  const childWith = ({ block }: SelectionEndpoint) =>
+    block.getAncestors().find(({ parent }) => parent === holder)
+  const [first, last] = [childWith(from), childWith(to)]
+  const isBeforeLast = to.offset === 0 && last !== first && last?.firstContentInDescendant() === to.block
   // Front matter begins the document and goes nowhere else.
   return blocksOf(holder)
-    .slice(start, end + 1)
+    .slice(first ? holder.offset(first) : 0, (last ? holder.offset(last) : 0) + Number(!isBeforeLast))
     .filter(({ blockName }) => blockName !== 'frontmatter')
 }
