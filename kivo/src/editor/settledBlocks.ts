@@ -7,7 +7,7 @@ import type { Parent } from '../block/base/parent'
 import type { TreeNode } from '../block/base/treeNode'
 import { HtmlBlock } from '../block/commonMark/htmlBlock/htmlBlock'
 import { markerOf } from '../block/commonMark/listRecords'
-import { ownNumberOf, withOwnNumber } from '../block/commonMark/ownNumber'
+import { ownNumberOf, withOwnNumber, withoutCount } from '../block/commonMark/ownNumber'
 import { Paragraph } from '../block/commonMark/paragraph'
 import { Format } from '../block/content/formattedText'
 import { Footnote } from '../block/extra/footnote'
@@ -16,13 +16,15 @@ import { hasEmptyEnds, isOnEmptyLine } from '../block/keys/emptyEnds'
 import { isInGap } from '../block/typed/convertLines'
 import { isReadAsWhole } from '../block/typed/leftText'
 import { convertToTask } from '../block/typed/taskShortcut'
-import { fitsList, isNextNumber } from '../block/typed/typedNumber'
+import { fitsList, isCounted, isNextNumber } from '../block/typed/typedNumber'
 import { isKeptAsText, takeLastEdit } from '../block/writing/writing'
 import { keepingSelection } from '../commands/keepingSelection'
 import type { KivoOptions } from '../config/options'
 import { isBlankParagraph, isFancyList } from '../state/blockBoundaries'
 import { type BlockState, childrenOf, emptyStates } from '../state/blockState'
+import { dateMarkerOf } from '../state/days'
 import { recordChanges } from '../state/recordChanges'
+import { isEqualJson } from '../utils/equalJson'
 import { BlockLexer } from '../utils/markdown/blockLexer'
 import { isOpenHtml } from '../utils/markdown/htmlBlocks'
 
@@ -93,6 +95,10 @@ function settleFootnote({ block }: Touched): void {
 }
 
 function settleLists({ block, state, before }: Touched): void {
+  if (isListBlock(block) && losesDays(state, before)) {
+    keepingSelection(block.kivo, () => withoutCount(block))
+    return
+  }
   // What stood between two days of a diary has gone: neither is an item of a list that counts on.
   const isDate = state === before && isListBlock(block) && !fitsList(block, 'prev', state, isNextNumber)
   if (isDate && ownNumberOf(block) && isListBlock(block.prev) && ownNumberOf(block.prev)) {
@@ -107,6 +113,20 @@ function settleLists({ block, state, before }: Touched): void {
     settleList(list)
     list = next
   }
+}
+
+/** Whether items have come or gone, so that days of a diary would be counted, and not shown as they were written. */
+function losesDays(state: BlockState, before: BlockState | undefined): boolean {
+  if (!isCounted(state)) return false
+  const markersOf = (list: BlockState) => childrenOf(list).map((item) => 'meta' in item && item.meta)
+  const isSame = before !== undefined && isEqualJson(markersOf(state), markersOf(before))
+  return (
+    !isSame &&
+    state.children.some((item, index) => {
+      const marker = dateMarkerOf(item, state.meta)
+      return marker !== undefined && Number.parseInt(marker, 10) !== state.meta.start + index
+    })
+  )
 }
 
 /**

@@ -1,4 +1,6 @@
+import { dateMarkerOf } from '../../state/days'
 import { Block } from '../base/block'
+import { blocksOf, moveBlocks } from '../base/blockMoves'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import { isListBlock, type ListBlock } from '../base/listBlock'
@@ -27,4 +29,17 @@ export function withOwnNumber({ parent: block, text, kivo }: Content, isWord = f
   kivo.editor.closers.leave()
   leaveList(block, item, emptyRecordOf)
   return block.replaceWith(createBlock(kivo, { name: 'paragraph', text: marker + text }))
+}
+
+/** Makes texts of all items of a diary. Those that have been read with a number keep it. */
+export function withoutCount(list: ListBlock): void {
+  const { parent, meta } = list
+  if (!parent || !('start' in meta)) return
+  for (const item of blocksOf(list)) {
+    const marker = dateMarkerOf(item.getState(), meta)
+    const [first] = blocksOf(item)
+    moveBlocks(blocksOf(item), parent, list)
+    if (marker) first?.content?.edit({ start: 0, end: 0, insert: `${marker} ` })
+  }
+  list.remove()
 }

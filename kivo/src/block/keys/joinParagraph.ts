@@ -11,6 +11,13 @@ import { moveTick } from '../gfm/taskListItem'
 export function joinParagraph(above: Content, paragraph: Block): void {
   const { parent: item } = paragraph
   const anchor = above.getAnchor()
+  const emptied = !above.text && anchor?.isOnlyChild() ? anchor.parent : null
+  // The next item keeps what it is, such as a day of a diary.
+  if (isListItem(emptied) && emptied.next === item && paragraph.isFirstChild()) {
+    emptied.remove()
+    paragraph.content?.setCursor(0, 0, true)
+    return
+  }
   if (!above.text && anchor?.isFirstChild()) moveTick(item, anchor.parent)
   const joint = above.append(paragraph.content?.text ?? '')
   if (isListItem(item) && paragraph.isFirstChild() && anchor?.parent && item !== anchor.parent) {

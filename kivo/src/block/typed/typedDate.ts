@@ -6,8 +6,8 @@ import { withOwnNumber } from '../commonMark/ownNumber'
 import { keepAsText } from '../writing/writing'
 import { hasTypedMark } from './typedMarks'
 
-/** A month as a number, behind that of the day. */
-const NUMBER = /^\d+[.)] ?$/
+/** A month as a number, behind that of the day: "12. 6. ", "12. VI. ". */
+const NUMBER = /^(?:\d+[.)]|[IVX]+\.) ?$/
 
 /** What is written behind the month when the line goes on. */
 const END_OF_MONTH = /(?:\p{L}\.|[\s,:])$/u
@@ -30,7 +30,3 @@ export function dateWith(content: Content, month = content.text): Block | null {
   keepAsText(date.content)
   return date
 }
-
-/** Whether the words of an item go on with a month, so that its number is a day. */
-export const isDay = (item: Block): boolean =>
-  isMonth(/^\S+/.exec(item.firstContentInDescendant()?.text ?? '')?.[0] ?? '')

@@ -39,6 +39,15 @@ describe('lines that are typed as in a file', () => {
   })
 })
 
+test.each([
+  ['Enter "x"', '3. mai: a\n4. mai: b|\n5. mai: c', '3\\. mai: a\n\n4\\. mai: b\n\nx|\n\n5\\. mai: c'],
+  ['Home Shift+ArrowDown Delete', '3. mai: a|\n4. mai: b\n5. mai: c', '4\\. |mai: b\n\n5\\. mai: c'],
+  ['Enter Enter "x"', '1872. a|\n1880. b\n1914. c', '1872\\. a\n\nx|\n\n1880\\. b\n\n1914\\. c'],
+  ['"x"', '3. mai: a|\n5. mai: b', '3. mai: ax|\n5. mai: b'],
+])('%s changes no date in a diary or a chronicle from a file: %j', async (keys, before, after) => {
+  expect(await press(keys, before)).toBe(after)
+})
+
 test('any bullet repeats that of a list which somebody else has marked', async () => {
   expect(await press('Enter "- b" Enter "- c"', '* a|')).toBe('* a\n* b\n* c|')
 })

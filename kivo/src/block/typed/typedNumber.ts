@@ -6,6 +6,7 @@ import {
   markdownListMarker,
   type OrderListState,
 } from '../../state/blockState'
+import { FIRST_YEAR, isDay } from '../../state/days'
 import { Block } from '../base/block'
 import { isListBlock, type ListBlock } from '../base/listBlock'
 import type { TreeNode } from '../base/treeNode'
@@ -14,14 +15,15 @@ import { markerOf } from '../commonMark/listRecords'
 // Readers count the items of a list from its first number on. A typed number that is not the next one is meant, as in a date: it
 // stays, and its line is no item. Only a 1 below items that are counted from 1 says nothing: some give it to all of them.
 
-/** From here on, a number with which somebody begins a line is a year. */
-const FIRST_YEAR = 1000
-
 export const isCounted = (typed: BlockState): typed is OrderListState =>
   typed.name === 'order-list' && !typed.meta.style
 
-/** Whether each number follows the one before it, and no other mark does. Writers of Markdown may give 1 to all items. */
+/**
+ * Whether each number follows the one before it, and neither another mark nor a month does. Writers of Markdown may give 1 to all
+ * items.
+ */
 export function countsOn({ children }: OrderListState): boolean {
+  if (children.every(isDay)) return false
   if (children.some(({ children: [first] }) => first && isAnyListState(first))) return false
   const numbers = children.map(numberOf)
   const [first = 0] = numbers
@@ -73,6 +75,7 @@ function firstNumber(list: ListBlock): number | null {
 export const keepsNumbers = (block: TreeNode, typed: BlockState): boolean =>
   fitsList(block, 'prev', typed, canFollow) &&
   fitsList(block, 'next', typed, canFollow) &&
+  !(isCounted(typed) && typed.children.every(isDay)) &&
   (!isCounted(typed) || typed.meta.start === 1 || (typed.meta.start < FIRST_YEAR && !isBelowNumber(block)))
 
 /** Whether the line above begins with a number that is a word, as the first of several dates. */
