@@ -39,7 +39,9 @@ export function withoutCount(list: ListBlock): void {
     const marker = dateMarkerOf(item.getState(), meta)
     const [first] = blocksOf(item)
     moveBlocks(blocksOf(item), parent, list)
-    if (marker) first?.content?.edit({ start: 0, end: 0, insert: `${marker} ` })
+    if (!marker) continue
+    first?.content?.edit({ start: 0, end: 0, insert: `${marker} ` })
+    first?.content?.update()
   }
   list.remove()
 }
