@@ -70,7 +70,9 @@ export async function runTests(parts) {
   const paths = parts.filter((part) => !part.includes(' '))
   const names = parts.filter((part) => part.includes(' '))
   const files = paths.length > 0 ? paths : filesWith(names)
-  const filters = [...files, ...names.flatMap((name) => ['-t', name])]
+  // It is read as a regular expression, and the names of tests have brackets.
+  const patterns = names.map((name) => name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'))
+  const filters = [...files, ...patterns.flatMap((pattern) => ['-t', pattern])]
   const outputs = ['--reporter=default', '--reporter=json', `--outputFile.json=${reportFile}`]
   const status = await run(bin('vitest'), ['run', '--passWithNoTests', ...outputs, ...filters], 'inherit')
   if (!existsSync(reportFile)) return { passed: 0, failed: 1 }
