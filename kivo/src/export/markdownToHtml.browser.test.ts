@@ -99,9 +99,11 @@ test.each([
   '<div>a <xmp>b</div>',
   '<div>a</div><div title="b>c</div>',
   '<style>a <!-- b</style>',
+  '<div>a <svg><title>b</div>',
+  '<div><math><mi>a</div>',
 ])('%s takes no words of other blocks', async (html) => {
   const article = parse(await exporter(`${html}\n\nc "d" e\n\n> f`).renderHtml())
-  expect(article.body.textContent.replace(/\s+/g, ' ')).toMatch(/a ?c "d" e f $/)
+  expect(article.body.textContent.replace(/\s+/g, ' ')).toMatch(/c "d" e f $/)
   expect(article.querySelector('article > blockquote')).not.toBeNull()
 })
 

@@ -94,8 +94,12 @@ export const sanitize = (html: string, config: Config, disableHtml: boolean): st
 export function separateHtml(html: string, config: Config): string {
   if (!sanitizer.isSupported) return html
   const page = new DOMParser().parseFromString(`${escaped(html, false)}<wbr data-next>`, 'text/html')
-  return page.querySelector('wbr[data-next]') ? html : sanitize(html, config, false)
+  const next = page.querySelector('wbr[data-next]')
+  return next && !next.closest(LABELS) ? html : sanitize(html, config, false)
 }
+
+/** No tag but their own ends the words of a drawing or a formula, and what these take in is not shown. */
+const LABELS = 'title, mi, mn, mo, ms, mtext'
 
 /**
  * Gets each element whose children the sanitiser reads next, and may set some of them aside. They will stand in `holder`: in
