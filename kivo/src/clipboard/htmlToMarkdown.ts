@@ -9,7 +9,7 @@ import { encodeLinkDestination, encodeLinkTitle } from '../utils/markdownEscape'
 import { codeInText } from './codeInText'
 import { normalizeFormats } from './htmlToMarkdownFormats'
 import { addTableRules } from './htmlToMarkdownTables'
-import { escapeLines, escapeTexts } from './literalText'
+import { escapeInFormats, escapeLines, escapeTexts } from './literalText'
 
 type Options = TurndownService.Options
 
@@ -27,7 +27,10 @@ export class HtmlToMarkdown {
     restoreAlertQuotes(body)
     normalizeFormats(body)
     if (syntax) escapeTexts(body, syntax)
-    else escapeLines(body)
+    else {
+      escapeInFormats(body)
+      escapeLines(body)
+    }
     // With this sign before it, a link would be an image.
     for (const { previousSibling: before } of body.querySelectorAll('a[href]'))
       if (before instanceof Text) before.data = before.data.replace(/!$/, '\\!')

@@ -94,6 +94,12 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
       '',
       'Ann:  \n> 15\\. May  \n> 22\\. May\n\nY\u00ades',
     ],
+    [
+      'stars within bold words, and a price at the right edge',
+      '<p><b>Soup (L*, G)</b> <i>* tax</i></p><p>Menu 1<span style="float: right;">25 €</span></p>',
+      '',
+      '**Soup (L\\*, G)** *\\* tax*\n\nMenu 1 25 €',
+    ],
     ['a line of tildes', '<p>Bye<br>~~~~~<br>Ben</p>', '', 'Bye  \n\\~~~~~  \nBen'],
     [
       'a price list with signs',

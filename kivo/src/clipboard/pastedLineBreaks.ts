@@ -19,7 +19,7 @@ export function restoreBlocks(body: Element): void {
 
 /** Puts blanks around what a style shows beside other texts. */
 export function restoreGaps(body: Element): void {
-  for (const part of body.querySelectorAll('[style*="flex;"] > :not(pre *, br)')) {
+  for (const part of body.querySelectorAll('[style*="flex;"] > :not(pre *, br), [style*="float: right"]')) {
     part.before(' ')
     part.after(' ')
   }

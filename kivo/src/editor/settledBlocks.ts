@@ -22,7 +22,7 @@ import { keepingSelection } from '../commands/keepingSelection'
 import type { KivoOptions } from '../config/options'
 import { isBlankParagraph, isFancyList } from '../state/blockBoundaries'
 import { type BlockState, childrenOf, emptyStates } from '../state/blockState'
-import { dateMarkerOf } from '../state/days'
+import { isDate, orderMarkerOf } from '../state/days'
 import { recordChanges } from '../state/recordChanges'
 import { isEqualJson } from '../utils/equalJson'
 import { BlockLexer } from '../utils/markdown/blockLexer'
@@ -95,7 +95,7 @@ function settleFootnote({ block }: Touched): void {
 }
 
 function settleLists({ block, state, before }: Touched): void {
-  if (isListBlock(block) && losesDays(state, before)) {
+  if (isListBlock(block) && losesDates(state, before)) {
     keepingSelection(block.kivo, () => withoutCount(block))
     return
   }
@@ -115,17 +115,22 @@ function settleLists({ block, state, before }: Touched): void {
   }
 }
 
-/** Whether items have come or gone, so that days of a diary would be counted, and not shown as they were written. */
-function losesDays(state: BlockState, before: BlockState | undefined): boolean {
+/** Whether items have come or gone, so that dates would be counted, and not shown as they were written. */
+function losesDates(state: BlockState, before: BlockState | undefined): boolean {
   if (!isCounted(state)) return false
-  const markersOf = (list: BlockState) => childrenOf(list).map((item) => 'meta' in item && item.meta)
+  const markersOf = (list: BlockState): unknown[] =>
+    childrenOf(list).map((item) => [orderMarkerOf(item), ...childrenOf(item).slice(0, 1).map(markersOf)])
   const isSame = before !== undefined && isEqualJson(markersOf(state), markersOf(before))
+  const read = state.children.flatMap((item, index) => {
+    const number = Number.parseInt(orderMarkerOf(item) ?? '', 10)
+    return Number.isNaN(number) ? [] : [{ item, isNext: number === state.meta.start + index }]
+  })
   return (
     !isSame &&
-    state.children.some((item, index) => {
-      const marker = dateMarkerOf(item, state.meta)
-      return marker !== undefined && Number.parseInt(marker, 10) !== state.meta.start + index
-    })
+    read.every(({ item }) => isDate(item, state.meta)) &&
+    // An entry that is new has no number yet.
+    (read.some(({ item, isNext }) => !isNext || item.children[0]?.name === 'order-list') ||
+      (read.length > 1 && read.length < state.children.length))
   )
 }
 

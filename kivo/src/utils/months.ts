@@ -8,11 +8,17 @@ const FORMS: readonly Intl.DateTimeFormatOptions[] = [
   { day: 'numeric', month: 'short' },
 ]
 
+/** What they say in Austria. */
+const OTHERS = ['feber']
+
 let months: ReadonlySet<string> | undefined
 
 /** Whether a word is a month as it stands behind the day in such a language, with the sign that may end it: "Mai", "mai:", "jan.". */
 export function isMonth(word: string): boolean {
-  months ??= new Set(LANGUAGES.flatMap((language) => FORMS.flatMap((form) => monthsIn(language, form))))
+  months ??= new Set([
+    ...LANGUAGES.flatMap((language) => FORMS.flatMap((form) => monthsIn(language, form))),
+    ...OTHERS,
+  ])
   const name = word.toLowerCase()
   return months.has(name) || months.has(name.replace(/[\s.,:]$/, ''))
 }

@@ -1,4 +1,4 @@
-import { dateMarkerOf } from '../../state/days'
+import { isDate, orderMarkerOf } from '../../state/days'
 import { Block } from '../base/block'
 import { blocksOf, moveBlocks } from '../base/blockMoves'
 import { createBlock } from '../base/blockTypes'
@@ -35,13 +35,22 @@ export function withOwnNumber({ parent: block, text, kivo }: Content, isWord = f
 export function withoutCount(list: ListBlock): void {
   const { parent, meta } = list
   if (!parent || !('start' in meta)) return
-  for (const item of blocksOf(list)) {
-    const marker = dateMarkerOf(item.getState(), meta)
-    const [first] = blocksOf(item)
+  /** `day` stands before the number of its month. */
+  const release = (item: Block, day = ''): void => {
+    const state = item.getState()
+    const words = day || isDate(state, meta) ? `${day}${orderMarkerOf(state)} ` : ''
+    const [first = null, ...others] = blocksOf(item)
+    const [month, ...added] = words && isListBlock(first) ? blocksOf(first) : []
+    if (month) {
+      release(month, words)
+      moveBlocks([...added.flatMap(blocksOf), ...others], parent, list)
+      return
+    }
     moveBlocks(blocksOf(item), parent, list)
-    if (!marker) continue
-    first?.content?.edit({ start: 0, end: 0, insert: `${marker} ` })
+    if (!words) return
+    first?.content?.edit({ start: 0, end: 0, insert: words })
     first?.content?.update()
   }
+  for (const item of blocksOf(list)) release(item)
   list.remove()
 }

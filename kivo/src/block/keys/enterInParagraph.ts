@@ -161,6 +161,14 @@ function splitItem(content: ParagraphContent, item: Block): void {
   if (!cursor) return
   const { head: above, tail } = content.textAround(rangeOf(cursor))
   const head = withoutEmptyEnd(above)
+  if (!head && tail && cursor.isCollapsed) {
+    // The item stays what it is, such as a day of a diary.
+    const added = item.parent?.insertBefore(newItem(item, [emptyStates.paragraph]), item)
+    const empty = added?.firstContentInDescendant()
+    if (empty) rememberSplit(content, '', tail, empty)
+    content.setCursor(0, 0, true)
+    return
+  }
   rememberSplit(content, head, tail)
   content.edit(textChange(content.text, head))
   const next = item.parent?.insertAfter(newItem(item, [{ ...emptyStates.paragraph, text: tail }]), item)

@@ -42,8 +42,12 @@ describe('lines that are typed as in a file', () => {
 test.each([
   ['Enter "x"', '3. mai: a\n4. mai: b|\n5. mai: c', '3\\. mai: a\n\n4\\. mai: b\n\nx|\n\n5\\. mai: c'],
   ['Home Shift+ArrowDown Delete', '3. mai: a|\n4. mai: b\n5. mai: c', '4\\. |mai: b\n\n5\\. mai: c'],
+  ['Enter "x" Enter "6. mai: "', '3. mai: a\n4. mai: b|', '3\\. mai: a\n\n4\\. mai: b\n\nx\n\n6\\. mai: |'],
+  ['Home Enter', '3. mai: a\n4. mai: b|', '3\\. mai: a\n\n4\\. |mai: b'],
   ['Enter Enter "x"', '1872. a|\n1880. b\n1914. c', '1872\\. a\n\nx|\n\n1880\\. b\n\n1914\\. c'],
+  ['Enter "14. 6. x"', '12. 6. a\n13. 6. b|', '12\\. 6. a\n\n13\\. 6. b\n\n14\\. 6. x|'],
   ['"x"', '3. mai: a|\n5. mai: b', '3. mai: ax|\n5. mai: b'],
+  ['Enter "x"', '1. 1. a\n   2. b|\n2. 1. c', '1. 1. a\n   2. b\n   3. x|\n2. 1. c'],
 ])('%s changes no date in a diary or a chronicle from a file: %j', async (keys, before, after) => {
   expect(await press(keys, before)).toBe(after)
 })
@@ -71,7 +75,7 @@ test('days whose text between them is deleted stay', async () => {
 
 test.each([
   ['the only entry makes text of both', 'a\n\n2. Mai|', 'a\n\n2\\. Mai\n\n5\\. Mai|'],
-  ['days in a row leaves them alone', '1. jan.: a\n2. jan.: b|', '1. jan.: a\n2. jan.: b\n\n5\\. Mai|'],
+  ['days in a row makes text of all', '1. jan.: a\n2. jan.: b|', '1\\. jan.: a\n\n2\\. jan.: b\n\n5\\. Mai|'],
 ])('a date below %s in a diary from a file', async (_, before, after) => {
   expect(await press('Enter "5. Mai"', before)).toBe(after)
 })

@@ -43,7 +43,7 @@ export function jointOf(head: Edge, tail: Edge): Joint {
 
 /** Signs that belong to the words beside them, and are no marks of a format, a link or the like. */
 const AT_START = /^(?:(?![*_~=`$<>[\]\\&])[\p{P}\p{S}])+\s*/u
-const AT_END = /(?:(?![*_~=`$<>[\]\\&])[\p{P}\p{S}])+$/u
+const AT_END = /\s*(?:(?![*_~=`$<>[\]\\&])[\p{P}\p{S}])+$/u
 /** The end of a sentence has lost its words: a letter is likely to come right before it. */
 const LEFT_ALONE = /^[,.;:!?)](?:\s+|$)/
 
