@@ -11,6 +11,7 @@ import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import { fromTree, LONGEST_OUTPUT, listExtensions, REWRITING_LIMIT, toTree } from '.'
 import { asBuffer } from './archive'
+import { AMPERSAND } from './readableParts'
 import { summarizePandocWarnings } from './warnings'
 
 /** Pandoc knows only the other extension of reStructuredText, and no extension of a text that it is given. */
@@ -69,7 +70,7 @@ export async function openPandocFile(
         : { pictures: await findPictures(await apart.run('picturesIn', read.output), path), refused: [] }
     const tree = await apart.run('importedTree', read.output, pictures, extension)
     const { output } = await fromTree(tree, ['-t', await markdownWriter(), '--wrap=none'])
-    mainEvents.emit('app-open-markdown-by-id', window.id, output)
+    mainEvents.emit('app-open-markdown-by-id', window.id, output.replaceAll(AMPERSAND, '&'))
     const notLoaded = refused.map((name) => t('dialog.exportNotLoaded', { name }))
     const count = file ? await apart.run('countComments', file, extension) : 0
     const comments = count > 0 ? [t('dialog.importNoComments', { count })] : []

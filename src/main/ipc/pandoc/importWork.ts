@@ -8,6 +8,7 @@ import { withPictureAddresses } from './pictures'
 import { withPlainText } from './plainText'
 import { withReadableParts } from './readableParts'
 import { readableTex } from './readableTex'
+import { type Metadata, plainText } from './tree'
 import { unwrappedOpenDocument, unwrappedPage, unwrappedWord } from './unwrapped'
 import { withoutWrappers } from './withoutWrappers'
 
@@ -65,5 +66,17 @@ export function countComments(file: Uint8Array, extension: string): number {
 export function importedTree(read: string, pictures: ReadonlyMap<string, string>, extension: string): string {
   const document = withoutWrappers(withPictureAddresses(withLinkedPictures(JSON.parse(read)), pictures))
   const shown = withShownFormulas(document, extension === '.odt')
-  return JSON.stringify(olderTree(withReadableParts(withPlainText(shown))))
+  const meta = Object.fromEntries(
+    Object.entries(shown.meta).map(([name, value]) => [name, description(value)]),
+  )
+  return JSON.stringify(olderTree(withReadableParts(withPlainText({ ...shown, meta }))))
+}
+
+const WORDS = ['Str', 'Space', 'SoftBreak']
+
+/** Plain words as they are: in front matter, the backslashes that pandoc writes before signs would be part of a title. */
+function description(value: Metadata[string]): Metadata[string] {
+  if (value.t === 'MetaList') return { t: 'MetaList', c: value.c.map(description) }
+  const isPlain = value.t === 'MetaInlines' && value.c.every(({ t }) => WORDS.includes(t))
+  return isPlain ? { t: 'MetaInlines', c: [{ t: 'RawInline', c: ['markdown', plainText(value.c)] }] } : value
 }

@@ -10,7 +10,7 @@ const LANGUAGE = /^[a-z]{2,8}(?:-[a-z\d]{1,8})*$/i
 const TIME_LIMIT = 10_000
 const LONGEST_TREE = 1024 ** 2
 
-const READER = 'markdown_strict-raw_html+yaml_metadata_block+tex_math_dollars'
+const READER = 'markdown_strict-raw_html+yaml_metadata_block+tex_math_dollars+intraword_underscores'
 /** What a description may have beside plain words. */
 const MARKED = ['Emph', 'Strong', 'Math']
 

@@ -237,6 +237,16 @@ describe('the installed pandoc', () => {
       '<b>Note:</b>a <b>b&nbsp;</b>c <b>d<br><br>e</b> <code>f</code><code>g</code> <u><br>h</u>',
       /^<strong>Note:<\/strong>a \*\*b\*\*\u00a0c \*\*d {2}\n<br>e\*\* `fg` {3}\n<u>h<\/u>\n$/,
     ],
+    [
+      'titles with signs',
+      `<a href="a" title='"b"\n c\\'>d</a> <img src="e" width="9" title='"f"'><table><tr><th><a href="g" title='"h" | i'>j</a></th></tr></table>`,
+      /^\[d]\(a "&quot;b&quot; c&#92;"\) <img src="e" title="&quot;f&quot;" width="9" \/>\n\n\| \[j]\(g "&quot;h&quot; &#124; i"\) \|\n/,
+    ],
+    [
+      'the words that describe it',
+      '<head><title>A | B:\n*c* [d]</title><meta name="author" content="e_f"><meta name="keywords" content="#g"></head>h',
+      /^---\nauthor: e_f\nkeywords: "#g"\ntitle: "A \| B: \*c\* \[d]"\n---\n\nh\n$/,
+    ],
   ])('brings %s from a page', async (_, html, markdown) => {
     const path = join(folder, 'a.html')
     writeFileSync(path, html)
@@ -566,13 +576,13 @@ describe('an export with pandoc', () => {
 
   test('is described by its front matter, which gives no orders', async () => {
     const frontMatter = [
-      'title: A & \\\\input{x}\nauthor: [Ann, {name: Bob}]\nlang: de',
+      'title: A & \\\\input{x}\nauthor: [Ann, {name: B_o_b}]\nlang: de',
       'abstract: "*a [`b`](evil)* $n=3$ $\\\\input{x}$ ![c](evil)"',
       'documentclass: ./evil\nfontfamily: evil\nheader-includes: \\\\input{evil}',
     ]
     await exportAs('latex', 'n.tex', { frontMatter: frontMatter.join('\n') })
     const tex = readFileSync(join(folder, 'n.tex'), 'utf8')
-    expect(tex).toContain('\\title{A \\& \\textbackslash input\\{x\\}}\n\\author{Ann \\and Bob}')
+    expect(tex).toContain('\\title{A \\& \\textbackslash input\\{x\\}}\n\\author{Ann \\and B\\_o\\_b}')
     expect(tex).toContain('\n\\emph{a b} \\(n=3\\) \\texttt{\\textbackslash{}input\\{x\\}} c\n')
     expect(tex).toContain('ngerman')
     expect(tex).not.toContain('evil')

@@ -1,16 +1,22 @@
 import type { Element, TableContent } from '#common/pandocTree'
 import { type DocumentTree, findAll, formulaWithoutBars, mapLists } from './tree'
 
+/** Stands for "&" in a title until pandoc has written it, as Markdown or as HTML: references mean the same in both. */
+export const AMPERSAND = '\ufdd3'
+const REFERENCES: Readonly<Record<string, string>> = { '"': 'quot', '&': 'amp', '\\': '#92', '|': '#124' }
+/** Ends a title, or is read as something else in it. */
+const SIGN_OF_TITLE = /\n\s*|"|\\(?=[!-/:-@[-`{-~]|$)|&(?=#?\w+;)/g
+
 /**
- * Pandoc writes addresses, code and formulas into Markdown as they are. There an address ends at a blank, and a cell of a
- * table at every bar, also in code: the last cells of a row would be lost.
+ * Pandoc writes addresses, titles, code and formulas into Markdown as they are. There an address ends at a blank, a title
+ * at a quotation mark, and a cell of a table at every bar, also in code: the last cells of a row would be lost.
  */
 export function withReadableParts(document: DocumentTree): DocumentTree {
   return mapLists(document, (list) =>
     list.flatMap((element) =>
       element.t === 'Table'
         ? mapLists([element], (inner) => inner.map(isPlain(element.c) ? withoutBars : withoutBarsInHtml))
-        : withEncodedAddress(element, /\s/g),
+        : withEncodedTarget(element, /\s/g, SIGN_OF_TITLE),
     ),
   )
 }
@@ -44,7 +50,7 @@ function withoutBars(element: Element): Element {
     const [kind, tex] = element.c
     return { t: 'Math', c: [kind, formulaWithoutBars(tex)] }
   }
-  return withEncodedAddress(element, /\|/g)
+  return withEncodedTarget(element, /\|/g, /\|/g)
 }
 
 function codeSpan(code: string): string {
@@ -54,11 +60,14 @@ function codeSpan(code: string): string {
   return fence + space + code + space + fence
 }
 
-function withEncodedAddress(element: Element, characters: RegExp): Element {
+function withEncodedTarget(element: Element, inAddress: RegExp, inTitle: RegExp): Element {
   if (element.t !== 'Image' && element.t !== 'Link') return element
   const [attributes, content, [address, title]] = element.c
-  const readable = withPairedBrackets(address.replace(characters, encodeURIComponent))
-  return { t: element.t, c: [attributes, content, [readable, title]] }
+  const readableAddress = withPairedBrackets(address.replace(inAddress, encodeURIComponent))
+  const readableTitle = title.replace(inTitle, (sign) =>
+    sign.trim() ? `${AMPERSAND}${REFERENCES[sign]};` : ' ',
+  )
+  return { t: element.t, c: [attributes, content, [readableAddress, readableTitle]] }
 }
 
 /** At a bracket without a partner, the address would end, or the link would be text. */
