@@ -14,7 +14,7 @@ function keyRules(keys: string, rows: readonly Row[]): void {
 
 keyRules('Enter', [
   ['formula of several lines', 'so $$a\n= b|\n= c$$', 'so $$a\n= b\n|\n= c$$'],
-  ['formula that is begun', 'so $$\\begin{cases}|', 'so $$\\begin{cases}\n|'],
+  ['formula that is begun', 'so $$\\begin{cases}\\text{if $a$}|', 'so $$\\begin{cases}\\text{if $a$}\n|'],
   ['between two formats of a kind', '*a* |*b*', '*a* \n\n|*b*'],
   ['address between brackets', 'a <https://b|.cd> e', 'a https://b\n\n|.cd e'],
   ['reference', 'a [b|c]\n\n[bc]: d', 'a [b][bc]\n\n|[c][bc]\n\n[bc]: d'],

@@ -6,6 +6,7 @@ import { drawnByFence } from '../../state/diagramState'
 import { MarkdownToState } from '../../state/markdownToState'
 import { parseFenceLine } from '../../utils/fence'
 import { columnsOf, tableCells } from '../../utils/markdown/tables'
+import { openMarkBehind } from '../../utils/markdown/verbatimBlocks'
 
 /** A block that Enter makes of the line that opens it, and where the caret goes in it. */
 interface OpenedBlock {
@@ -51,8 +52,7 @@ const OF_LINES: ReadonlySet<BlockState['name']> = new Set(['table', 'code-block'
 
 /** Whether a text ends in a formula of several lines that is still to be closed. */
 export function beginsFormula(text: string): boolean {
-  const mark = text.lastIndexOf('$')
-  return text[mark - 1] === '$' && text.includes('\\begin{', mark)
+  return text.includes('\\begin{', text.lastIndexOf('$$')) && openMarkBehind(text) === '$$'
 }
 
 /** Whether a text ends in a table, code or the like that its author has typed to the end, with line breaks. */
@@ -62,9 +62,9 @@ export function endsInWholeBlock(text: string, options: KivoOptions): boolean {
   return above !== undefined && OF_LINES.has(above.name) && below?.name === 'paragraph'
 }
 
-/** The first line of a formula may stand behind the mark. */
+/** The first line of a formula may stand behind the mark, with others in its words. */
 function mathBlock(text: string, caret: number): OpenedBlock | null {
-  const [, line] = /^\$\$[ \t]*([^$\n]*)$/.exec(text) ?? []
+  const [, line] = /^\$\$[ \t]*((?:[^$\n]|\$[^$\n]+\$)*)$/.exec(text) ?? []
   if (line === undefined || (line && caret < text.length)) return null
   const body = line && `${line}\n`
   return { state: { ...emptyStates['math-block'], text: body }, path: ['text'], offset: body.length }

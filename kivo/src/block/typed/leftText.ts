@@ -6,6 +6,7 @@ import {
   type FrontMatterState,
   type HtmlBlockState,
   isAnyListState,
+  type MathBlockState,
 } from '../../state/blockState'
 import { frontMatterToMarkdown, savedText, setextHeadingToMarkdown } from '../../state/leafMarkdown'
 import { MarkdownToState } from '../../state/markdownToState'
@@ -13,6 +14,8 @@ import { asText } from '../../state/textLines'
 import { mayBeginBlock } from '../../utils/markdown/blockLexer'
 import { isOpenHtml } from '../../utils/markdown/htmlBlocks'
 import { definitionsIn } from '../../utils/markdown/referenceDefinition'
+import { FORMULA_END } from '../../utils/markdown/verbatimBlocks'
+import { lineBounds } from '../../utils/range'
 import { textChange } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { replaceNeighbours } from '../base/blockMoves'
@@ -21,16 +24,18 @@ import type { Content } from '../base/content'
 import { isFirstInTask } from '../base/nodeKinds'
 import type { CodeBlockContent } from '../content/codeBlockContent'
 import type { Format } from '../content/formattedText'
-import { isKeptAsText } from '../writing/writing'
+import { isAddedFrom, isKeptAsText } from '../writing/writing'
 import { blockInLine } from './convertLines'
 import { countsOn, isCounted } from './typedNumber'
 
 // Some blocks are text as long as somebody writes in them: only the whole of it tells what it is, and what follows it.
 
+const SOURCES: ReadonlySet<BlockState['name']> = new Set(['html-block', 'frontmatter', 'math-block'])
+
 /** Whether only the whole of a text may tell what it is. */
 export function isReadAsWhole(state: BlockState): boolean {
   if (state.name !== 'paragraph' && state.name !== 'setext-heading')
-    return state.name === 'html-block' || state.name === 'frontmatter' || isConflict(state)
+    return SOURCES.has(state.name) || isConflict(state)
   const text = savedText(state.text)
   return mayBeginBlock(text) || definitionsIn(text).length > 0
 }
@@ -108,13 +113,28 @@ export function readSourceAnew(content: CodeBlockContent): void {
   } else if (states) putBlocks(owner, states)
 }
 
-/** What HTML and front matter are read as, if `content` is left; null when that is just `source`. */
+/** What HTML, front matter and a formula are read as, if `content` is left; null when that is just `source`. */
 export function blocksReadInSource(
   content: CodeBlockContent,
   source: BlockState,
 ): readonly BlockState[] | null {
   if (source.name === 'frontmatter') return endedFrontMatter(content, source)
+  if (source.name === 'math-block') return endedFormula(content, source)
   return source.name === 'html-block' ? endedHtml(content, source) : null
+}
+
+/** Behind the mark that ends a formula, its author has gone on, as with "$$ (1)": it stands in a text. */
+function endedFormula(
+  content: CodeBlockContent,
+  { text, meta }: MathBlockState,
+): readonly BlockState[] | null {
+  const [lastLine] = lineBounds(text, text.length)
+  const isEnded = !meta.mathStyle && isAddedFrom(content, lastLine) && FORMULA_END.test(text.slice(lastLine))
+  if (!isEnded) return null
+  const source = `$$\n${text}`
+  const states = blocksIn(content, source)
+  // A line of a text may be empty or begin a list, as "- b" does.
+  return states.length > 1 ? blocksIn(content, source.replace(/\s*\n\s*/g, ' ')) : states
 }
 
 /** Front matter ends at the first line that can be its last one. */

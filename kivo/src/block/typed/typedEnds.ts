@@ -16,6 +16,7 @@ import {
   keepAdded,
   lengthAdded,
 } from '../writing/writing'
+import { blocksReadInSource } from './leftText'
 import { paragraphBelow } from './textBelow'
 import { completeFrontMatter } from './typedFrontMatter'
 import { acceptMargin, dropMargin, isIndentedByHand } from './typedMargin'
@@ -118,8 +119,6 @@ export function leaveEndedSource(content: CodeBlockContent): boolean {
   const end = endOf(content)
   const start = end ? end.close.start : startOfGap(content)
   if (start === null || !cursor?.isCollapsed || cursor.end.offset !== text.length) return false
-  // Taken back, the line is one of the source.
-  keepAdded(content)
   closers.set(
     content,
     closersIn(content).filter((closer) => closer !== end),
@@ -128,13 +127,22 @@ export function leaveEndedSource(content: CodeBlockContent): boolean {
   content.edit({ start, end: text.length, insert: '' })
   content.update()
   const below = paragraphBelow(owner)
+  content.leaveText()
+  // Taken back, the line is one of the source.
+  keepAdded(content)
   if (start === 0 && isIndentedByHand(owner)) owner.remove()
   below?.firstContentInDescendant()?.setCursor(0, 0, true)
   return true
 }
 
-/** HTML ends behind what closes it, or else at an empty line, and so does code that was begun by four blanks. */
-function startOfGap({ owner, text }: CodeBlockContent): number | null {
+/**
+ * HTML ends behind what closes it, or else at an empty line, and so does code that was begun by four blanks. A formula ends
+ * with the line that has its closing mark.
+ */
+function startOfGap(content: CodeBlockContent): number | null {
+  const { owner, text } = content
+  if (owner.blockName === 'math-block')
+    return blocksReadInSource(content, owner.getState()) ? text.length : null
   if (owner.blockName === 'html-block' && isClosedHtml(text)) return text.trimEnd().length
   const isByHand = isIndentedByHand(owner)
   // Blanks alone are no code.

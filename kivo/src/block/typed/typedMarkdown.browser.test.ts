@@ -52,6 +52,18 @@ describe('what is typed as it stands in a file is that', () => {
     ['one that begins beside its mark', '$$ a = b⏎- c⏎$$⏎Then', '$$\na = b\n- c\n$$\n\nThen¦'],
     ['one with its end behind the last line', '$$⏎a⏎  b⏎c $$⏎Then', '$$\na\n  b\n  c\n$$\n\nThen¦'],
     [
+      'one with a number behind it',
+      '$$⏎a⏎$$ (1)⏎Then⏎$$ b⏎$$,⏎and',
+      '$$\na\n$$ (1)\n\nThen\n\n$$\nb\n$$,\n\nand¦',
+    ],
+    ['one numbered behind its last line, in an item', '- $$⏎  a $$ {#b}⏎- c', '- $$\n  a $$ {#b}\n\n- c¦'],
+    [
+      'one with another in its first line',
+      '$$ a = \\text{if $t$} +⏎b $$⏎c',
+      '$$\na = \\text{if $t$} +\nb\n$$\n\nc¦',
+    ],
+    ['one with a line that could be an item', '$$⏎a⏎+ b⏎$$ (1)⏎c', '$$ a + b $$ (1)\n\nc¦'],
+    [
       'an element',
       '<details>⏎<summary>Log</summary>⏎Text⏎</details>⏎⏎End',
       '<details>\n<summary>Log</summary>\nText\n</details>\n\nEnd¦',
