@@ -52,7 +52,7 @@ export function cutRange(records: Records, start: Place, end: Place): Edited {
   const isOneTable = kept.name === 'table.cell' && isSamePosition(tableAround(at), tableAround(to))
   const isProse = PROSE.has(kept.name) && (isOneTable || last.name !== 'table.cell') && PROSE.has(last.name)
   // Between the starts of two lines stand whole ones.
-  const joins = isProse && !(kept.text.endsWith('\n') && isAtStart(records, end))
+  const joins = isProse && !(/\n[ \t]*$/.test(kept.text) && isAtStart(records, end))
   if (rest && !joins) return { records: replaceAt(replaceAt(closed, to, [rest]), at, [kept]), caret }
 
   const text = kept.text + (rest ? fitText(kept, wordsBehind(last, end.offset)) : '')

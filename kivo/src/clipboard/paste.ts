@@ -8,6 +8,7 @@ import { HeadingContent } from '../block/content/headingContent'
 import { LangInputContent } from '../block/content/langInputContent'
 import { TableCellContent } from '../block/content/tableCellContent'
 import { sectionOf } from '../block/folding'
+import { indentationAt } from '../block/keys/lineBreaks'
 import { divideAtGaps } from '../block/typed/convertLines'
 import { replaceSurrounded } from '../block/writing/surroundedText'
 import { closersIn } from '../block/writing/writing'
@@ -19,7 +20,10 @@ import { showCaret } from '../selection/showCaret'
 import { comparePaths, contentPath, createTextSelectionState, inOrder } from '../selection/state'
 import { isBlankParagraph } from '../state/blockBoundaries'
 import { type BlockState, childrenOf, emptyStates, isAnyListState } from '../state/blockState'
+import { CODE_INDENT, indentationWidth } from '../utils/indentation'
+import { trimBlankEnd } from '../utils/markdown/blanks'
 import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
+import { lineBounds } from '../utils/range'
 import { applyEdit } from './applyEdit'
 import { codeInText } from './codeInText'
 import { copySelection } from './copy'
@@ -226,13 +230,31 @@ function insert(range: TextRange, markdown: string, address: string | null, data
     // What was cut before hides the change of a rule from the end of the edit.
     block.checkInlineUpdate(text)
   } else {
-    insertBlocks(range, markdown, data)
+    const lines = linesSetIn(range, markdown, data)
+    if (lines) insertText(range, lines)
+    else insertBlocks(range, markdown, data)
   }
 }
 
 function insertText({ block, start, end }: TextRange, added: string): void {
   const data = block.fitText(added)
   takeAdded(block, data, block.textWith({ start, end }, data))
+}
+
+/**
+ * Lines for a text that is set in as far as code: there they are text, whatever they begin with, and other programs know by their
+ * indentation what they belong to. Null anywhere else, and for several paragraphs.
+ */
+function linesSetIn({ block, start, end }: TextRange, markdown: string, { own }: PasteData): string | null {
+  const margin = indentationAt(block.text, start)
+  const isAtLineEnd = end === lineBounds(block.text, end)[1]
+  const lines = isAtLineEnd ? trimBlankEnd(markdown) : markdown
+  if (!markdown.includes('\n') || indentationWidth(margin) < CODE_INDENT || /\n[ \t]*\n/.test(lines))
+    return null
+  const [indent = ''] = /^[ \t]*/.exec(lines) ?? []
+  // Out of a text of this editor, all but the first are set in already.
+  const known = own === 'words' ? margin : indent
+  return lines.slice(indent.length).replace(new RegExp(`\\n(?:${known})?`, 'g'), `\n${margin}`)
 }
 
 function insertBlocks(range: TextRange, markdown: string, data: PasteData): void {

@@ -9,6 +9,7 @@ import { PREVIEW } from '../inline/renderer/preview'
 import { isRightToLeft } from '../utils/dom'
 import { isOsx } from '../utils/platform'
 import { resolveEndpoint } from './dom'
+import { behindIndentation } from './hiddenMarks'
 
 /**
  * Moves the caret or, with Shift, the end of the selection by one character, and past the whole of a mark. Left to itself,
@@ -78,7 +79,8 @@ export function stepToLineEdge(content: Content, event: KeyboardEvent): boolean 
     closers.endOfMarks(content, offset) !== offset
   // What is shown only around the caret would have lines of its own, which only an author who writes there means.
   if (!isInSource) content.update()
-  if (content.domNode.getElementsByTagName('br').length === 0) return false
+  const isSetIn = key === 'Home' && /\n[ \t]/.test(content.text)
+  if (!isSetIn && content.domNode.getElementsByTagName('br').length === 0) return false
   event.preventDefault()
   const alter = shiftKey ? 'extend' : 'move'
   const direction = key === 'Home' ? 'backward' : 'forward'
@@ -88,15 +90,20 @@ export function stepToLineEdge(content: Content, event: KeyboardEvent): boolean 
     selection.modify(alter, direction, 'character')
   }
   selection.modify(alter, direction, 'lineboundary')
-  if (key === 'Home') return true
-  const { focusNode: node, focusOffset } = selection
   const cursor = content.getCursor()
+  if (!cursor) return true
+  const { offset: reached } = cursor.focus
+  const place =
+    key === 'Home' ? behindIndentation(content, reached) : beforeBreak(content, selection, reached)
+  if (place !== reached) content.setCursor(shiftKey ? cursor.anchor.offset : place, place, true)
+  return true
+}
+
+/** The place before the source of a line break, where the browser has led behind that. */
+function beforeBreak(content: Content, { focusNode: node, focusOffset }: Selection, offset: number): number {
   const isBehindSource =
     node instanceof Text && focusOffset === node.length && node.parentElement?.nextSibling?.nodeName === 'BR'
-  if (!cursor || !isBehindSource) return true
-  const end = content.offsetAt({ node, offset: 0 })
-  content.setCursor(shiftKey ? cursor.anchor.offset : end, end, true)
-  return true
+  return isBehindSource ? content.offsetAt({ node, offset: 0 }) : offset
 }
 
 function isBesidePicture(node: Node | null, direction: 'backward' | 'forward'): boolean {

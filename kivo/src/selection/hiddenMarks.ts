@@ -3,6 +3,7 @@ import type { ResolvedTextSelection } from '../engine'
 import { contentOf, overlap, seenOf, touchedBy } from '../inline/formats/tokenRanges'
 import { tokenEvents } from '../inline/projections'
 import type { InlineToken, SourceRange } from '../inline/token'
+import { lineBounds } from '../utils/range'
 import { type TextSpan, wordAt } from './dom'
 import { SelectionDirection } from './types'
 
@@ -55,6 +56,15 @@ export function caretBesideMarks(block: Content, offset: number): number {
   if (LINE_START.test(block.text.slice(0, start))) return start
   const mark = marksOf(marked).find((range) => range.start < offset && offset < range.end)
   return mark ? end : offset
+}
+
+/**
+ * The first letter of a line for a place in the blanks before it, which are seen only around the caret. In code, they are text.
+ */
+export function behindIndentation(block: Content, offset: number): number {
+  const [start, end] = lineBounds(block.text, offset)
+  const [indentation = ''] = /^[ \t]*/.exec(block.text.slice(start, end)) ?? []
+  return start > 0 && block.syntaxOf('') ? Math.max(offset, start + indentation.length) : offset
 }
 
 /**

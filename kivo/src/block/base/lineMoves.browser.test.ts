@@ -7,6 +7,7 @@ beforeEach(() => {
 })
 afterEach(() => document.body.removeAttribute('style'))
 
+const BOX = '!!! tip\n    a\n    bc|d\n    efg'
 const TOPIC = '## |Fair\n\nBooked.\n\n- Anna: hotel\n- Karl: train\n\n## Prices\n\nThey rise.'
 
 test.each([
@@ -18,6 +19,9 @@ test.each([
   ['Shift+ArrowDown ArrowDown', '- |a\n  - b\n- Ilse', '- a\n  - b\n- |Ilse'],
   [`Home${' Shift+ArrowDown'.repeat(4)} Delete`, TOPIC, '## |Prices\n\nThey rise.'],
   ['Shift+ArrowDown Shift+ArrowDown', '- |**Anna:** a\n  - b\n- Murat', '- |**Anna:** a\n  - b\n- |Murat'],
+  ['Home Shift+ArrowDown Delete', BOX, '!!! tip\n    a\n    |efg'],
+  ['Home Shift+ArrowUp Delete', BOX, '!!! tip\n    |bcd\n    efg'],
+  ['Home ArrowDown Shift+ArrowDown Delete', `${BOX}\n\n## h`, '!!! tip\n    a\n    bcd\n    |\n\n## h'],
   ['Home Shift+ArrowUp Shift+ArrowUp', 'Karl\n\n- a\n  - `b` c|', '|Karl\n\n- a\n  - |`b` c'],
 ])('%s leads from the start of a line to that of another, in %j', async (keys, before, after) => {
   expect(await press(keys, before)).toBe(after)
@@ -31,6 +35,9 @@ test.each([
   ['Home "Our "', `Hotel: [rooms](${ADDRESS})|`, `Our |Hotel: [rooms](${ADDRESS})`],
   ['Home "Our "', `Hotel: <a href="${ADDRESS}">rooms</a>|`, `Our |Hotel: <a href="${ADDRESS}">rooms</a>`],
   ['Shift+Home Delete', `Hotel: [rooms](${ADDRESS})|`, '|'],
+  ['ArrowUp End ArrowDown "x"', BOX, '!!! tip\n    a\n    x|bcd\n    efg'],
+  ['Home "x"', BOX, '!!! tip\n    a\n    x|bcd\n    efg'],
+  ['Shift+Home "x"', BOX, '!!! tip\n    a\n    x|d\n    efg'],
 ])('%s leads past the source that is shown around the caret of %j', async (keys, before, after) => {
   expect(await press(keys, before)).toBe(after)
 })

@@ -12,7 +12,7 @@ import {
   showAtLineStart,
 } from '../../selection/cursorCoords'
 import { placeAtPoint, resolveEndpoint } from '../../selection/dom'
-import { caretBesideMarks } from '../../selection/hiddenMarks'
+import { behindIndentation, caretBesideMarks } from '../../selection/hiddenMarks'
 import { scrollToSee, showCaret } from '../../selection/showCaret'
 import { isRightToLeft } from '../../utils/dom'
 import { lastGraphemeLength } from '../../utils/grapheme'
@@ -164,7 +164,7 @@ export function offsetInColumn(content: Content, x: number, y: number): number |
   // Of lines that a scroll has just brought into the window, the browser knows only the element that holds them.
   layOutLines(caretAt(document, column, y)?.node)
   const place = placeAtPoint(document, column, y)
-  return place?.block === content ? caretBesideMarks(content, place.offset) : null
+  return place?.block === content ? behindIndentation(content, caretBesideMarks(content, place.offset)) : null
 }
 
 /** Where a line wraps, the browser has two places for the caret, and may show it at the wrong one. */

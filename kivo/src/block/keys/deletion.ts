@@ -13,6 +13,8 @@ import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { isBreakTag, isImageToken } from '../../inline/token'
 import { firstGraphemeLength, lastSignLength } from '../../utils/grapheme'
+import { isBlank } from '../../utils/markdown/blanks'
+import { lineBounds } from '../../utils/range'
 import { changedText, type EditedText, edited, type TextChange } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { withOwnNumber } from '../commonMark/ownNumber'
@@ -63,10 +65,17 @@ export function deleteForward(content: Format, event: KeyboardEvent): void {
   deleteCharacter(content, start, start + length, 'deleteContentForward')
 }
 
-/** The picture or the line break at a place: a part of its source would be text. A break that two blanks mark is its line feed. */
+/**
+ * The picture or the line break at a place: a part of its source would be text. A break that two blanks mark is its line feed. Beside
+ * an empty line, the blanks that set lines in go with their break.
+ */
 function wholeToken(content: Format, isThere: (range: SourceRange) => boolean): InlineToken | undefined {
+  const isInEmptyLine = isBlank(content.text.slice(...lineBounds(content.text, caretIn(content) ?? 0)))
   for (const { token } of tokenEvents(content.parse())) {
-    const isBreak = isBreakTag(token) || (token.type === 'hard_line_break' && token.marker === '\\')
+    const isBreak =
+      isBreakTag(token) ||
+      (token.type === 'hard_line_break' && token.marker === '\\') ||
+      (token.type === 'soft_line_break' && isInEmptyLine)
     const isWhole = isBreak || isImageToken(token) || token.type === 'reference_image'
     if (isWhole && isThere(token.range)) return token
   }

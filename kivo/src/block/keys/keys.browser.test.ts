@@ -236,6 +236,14 @@ keyRules('Home Shift+End Delete "x"', [
   ['format', 'a\n**b**|', 'a\nx|'],
 ])
 
+keyRules('Home Shift+End Delete Delete', [
+  ['line of a box', '!!! tip\n    a\n    b|\n    c', '!!! tip\n    a\n    |c'],
+])
+
+keyRules('Home Shift+End Delete Backspace', [
+  ['line of a box', '!!! tip\n    a\n    b|\n    c', '!!! tip\n    a|\n    c'],
+])
+
 keyRules('Control+Shift+ArrowLeft Delete', [['format', 'one **two** |three', 'one |three']])
 
 keyRules('Control+Shift+ArrowLeft "x"', [

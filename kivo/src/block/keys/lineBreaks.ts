@@ -59,7 +59,7 @@ export function insertSoftBreak(content: Format, event: KeyboardEvent): void {
  * How far a line is set in that is broken off at a place, or begun above one that is set in: other programs may know by that
  * what it belongs to. The first line of a text stands where its block does.
  */
-function indentationAt(text: string, place: number): string {
+export function indentationAt(text: string, place: number): string {
   const [start, end] = lineBounds(text, place)
   const own = start > 0 ? indentationOf(text.slice(start, place)) : ''
   const isAtEnd = isBlank(text.slice(place, end))

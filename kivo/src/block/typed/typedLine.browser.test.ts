@@ -63,6 +63,7 @@ describe('a line that is typed in the middle of a list', () => {
     ['- b', '- a\n  - x|\n  - y\n- c', '- a\n  - x\n  - b|\n  - y\n- c'],
     ['- [x] b', '- [ ] a|\n- [ ] c', '- [ ] a\n- [x] b|\n- [ ] c'],
     ['[x] b', '- [ ] a|c', '- [ ] a\n- [x] b|c'],
+    ['!!! tip\n      b', '- x\n\n  a|', '- x\n\n  a\n\n  !!! tip\n\n      b|'],
     ['[ ] b', '- [x] a|\n  - [x] c', '- [x] a\n\n  [ ] b|\n\n  - [x] c'],
   ])('%s in %j', async (line, before, after) => {
     expect(await type(`\n${line}`, before)).toBe(after)

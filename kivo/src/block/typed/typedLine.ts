@@ -255,12 +255,16 @@ function stepOfText(line: Line): Step | null {
   if (!level || (!blanks && gaps.length === 0) || !isSetByHand(line)) return null
   const margin = marginOf(line)
   const used = blanks.length
+  const indentIn = ({ type, column }: LinePlace): number =>
+    type === 'code' ? indentationWidth(margin + blanks) - column : 0
   if (gaps.length === 0) {
     // It goes on with the text above if it reaches the start of that, and Enter has made a paragraph of its own of it.
     const place = placeBelow(open, [margin.trimEnd(), margin + blanks + WORD], syntax)
     const below: Level = { depth: open.length, isNext: false }
     if (place?.depth === open.length && !isSame(level, below)) return { level: below, used, kind: 'text' }
-    return used < CODE_INDENT ? null : { level: null, used, kind: 'text' }
+    return used < CODE_INDENT
+      ? null
+      : { level: null, used, kind: 'text', indent: place ? indentIn(place) : 0 }
   }
   const place = placeBelow(
     open,
@@ -269,9 +273,8 @@ function stepOfText(line: Line): Step | null {
   )
   if (!place) return null
   const target: Level = { depth: place.depth, isNext: false }
-  const isCode = place.type === 'code'
-  const indent = isCode ? indentationWidth(margin + blanks) - place.column : 0
-  if (isSame(target, level) && indent === used && !isCode) return null
+  const indent = indentIn(place)
+  if (isSame(target, level) && indent === used && place.type !== 'code') return null
   return { level: target, used, kind: 'text', indent }
 }
 
