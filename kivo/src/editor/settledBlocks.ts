@@ -118,21 +118,25 @@ function settleLists({ block, state, before }: Touched): void {
 /** Whether items have come or gone, so that dates would be counted, and not shown as they were written. */
 function losesDates(state: BlockState, before: BlockState | undefined): boolean {
   if (!isCounted(state)) return false
-  const markersOf = (list: BlockState): unknown[] =>
-    childrenOf(list).map((item) => [orderMarkerOf(item), ...childrenOf(item).slice(0, 1).map(markersOf)])
-  const isSame = before !== undefined && isEqualJson(markersOf(state), markersOf(before))
+  const old = before ? childrenOf(before) : []
+  const isKept = (item: BlockState, index: number): boolean =>
+    item === old[index] || isEqualJson(markersIn(item), markersIn(old[index]))
+  if (state.children.length === old.length && state.children.every(isKept)) return false
   const read = state.children.flatMap((item, index) => {
     const number = Number.parseInt(orderMarkerOf(item) ?? '', 10)
     return Number.isNaN(number) ? [] : [{ item, isNext: number === state.meta.start + index }]
   })
   return (
-    !isSame &&
     read.every(({ item }) => isDate(item, state.meta)) &&
     // An entry that is new has no number yet.
     (read.some(({ item, isNext }) => !isNext || item.children[0]?.name === 'order-list') ||
       (read.length > 1 && read.length < state.children.length))
   )
 }
+
+/** The marker of an item, and those in the list with which it begins. */
+const markersIn = (item: BlockState | undefined): unknown[] =>
+  item ? [orderMarkerOf(item), ...childrenOf(item).slice(0, 1).flatMap(childrenOf).map(markersIn)] : []
 
 /**
  * Lists of one kind that have come to stand together are one, as they will be when the saved document is read. To Markdown, so
