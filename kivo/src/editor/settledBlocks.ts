@@ -22,7 +22,7 @@ import { keepingSelection } from '../commands/keepingSelection'
 import type { KivoOptions } from '../config/options'
 import { isBlankParagraph, isFancyList } from '../state/blockBoundaries'
 import { type BlockState, childrenOf, emptyStates } from '../state/blockState'
-import { isDate, orderMarkerOf } from '../state/days'
+import { isDate, isDay, orderMarkerOf } from '../state/days'
 import { recordChanges } from '../state/recordChanges'
 import { isEqualJson } from '../utils/equalJson'
 import { BlockLexer } from '../utils/markdown/blockLexer'
@@ -124,10 +124,12 @@ function losesDates(state: BlockState, before: BlockState | undefined): boolean 
   if (state.children.length === old.length && state.children.every(isKept)) return false
   const read = state.children.flatMap((item, index) => {
     const number = Number.parseInt(orderMarkerOf(item) ?? '', 10)
-    return Number.isNaN(number) ? [] : [{ item, isNext: number === state.meta.start + index }]
+    return Number.isNaN(number) ? [] : [{ item, number, isNext: number === state.meta.start + index }]
   })
   return (
     read.every(({ item }) => isDate(item, state.meta)) &&
+    // "1. January", "2. February" counts the months.
+    !read.every(({ item, number }) => item.children[0]?.name === 'paragraph' && isDay(item, number)) &&
     // An entry that is new has no number yet.
     (read.some(({ item, isNext }) => !isNext || item.children[0]?.name === 'order-list') ||
       (read.length > 1 && read.length < state.children.length))

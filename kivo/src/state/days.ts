@@ -3,14 +3,14 @@ import { type BlockState, childrenOf, type OrderListMeta } from './blockState'
 
 /**
  * Whether the number of an item is a word, since a month follows, as in "12. Mai". In figures, as in "12. 6.", that is read as a list
- * with one item, below which others may have come.
+ * with one item, below which others may have come. With `month`, only that one counts.
  */
-export function isDay(item: BlockState): boolean {
+export function isDay(item: BlockState, month?: number): boolean {
   const [first] = childrenOf(item)
   if (first?.name === 'order-list')
     return first.children.every((month, index) => (orderMarkerOf(month) !== undefined) === (index === 0))
   const [word] = (first?.name === 'paragraph' && /^\S+/.exec(first.text)) || []
-  return word !== undefined && isMonth(word)
+  return word !== undefined && isMonth(word, month)
 }
 
 /** From here on, the number at the start of a line is a year. */

@@ -8,27 +8,32 @@ const FORMS: readonly Intl.DateTimeFormatOptions[] = [
   { day: 'numeric', month: 'short' },
 ]
 
-/** What they say in Austria. */
-const OTHERS = ['feber']
+/** The names of each month, from January on. */
+let months: readonly ReadonlySet<string>[] | undefined
 
-let months: ReadonlySet<string> | undefined
-
-/** Whether a word is a month as it stands behind the day in such a language, with the sign that may end it: "Mai", "mai:", "jan.". */
-export function isMonth(word: string): boolean {
-  months ??= new Set([
-    ...LANGUAGES.flatMap((language) => FORMS.flatMap((form) => monthsIn(language, form))),
-    ...OTHERS,
-  ])
+/**
+ * Whether a word is a month as it stands behind the day in such a language, with the sign that may end it: "Mai", "mai:", "jan.". A
+ * name can be that of two months in two languages: `number` asks for one of them.
+ */
+export function isMonth(word: string, number?: number): boolean {
+  months ??= Array.from({ length: 12 }, (_, index) => new Set(namesOf(new Date(2000, index, 1))))
   const name = word.toLowerCase()
-  return months.has(name) || months.has(name.replace(/[\s.,:]$/, ''))
+  return months.some(
+    (names, index) =>
+      (number === undefined || number === index + 1) &&
+      (names.has(name) || names.has(name.replace(/[\s.,:]$/, ''))),
+  )
 }
 
-function monthsIn(language: string, form: Intl.DateTimeFormatOptions): string[] {
-  const format = new Intl.DateTimeFormat(language, form)
-  const names = Array.from({ length: 12 }, (_, index) => {
-    const parts = format.formatToParts(new Date(2000, index, 1))
-    return parts.find(({ type }) => type === 'month')?.value.toLowerCase() ?? ''
-  })
-  // Without their full stop, many short forms are other words.
-  return form.month === 'short' ? names.filter((name) => name.endsWith('.')) : names
+function namesOf(month: Date): string[] {
+  const names = LANGUAGES.flatMap((language) =>
+    FORMS.flatMap((form) => {
+      const parts = new Intl.DateTimeFormat(language, form).formatToParts(month)
+      const name = parts.find(({ type }) => type === 'month')?.value.toLowerCase() ?? ''
+      // Without their full stop, many short forms are other words.
+      return form.month === 'short' && !name.endsWith('.') ? [] : [name]
+    }),
+  )
+  // So they say in Austria.
+  return month.getMonth() === 1 ? [...names, 'feber'] : names
 }

@@ -90,6 +90,12 @@ test('replaces one and all, and keeps the focus', async () => {
   expect(part('[aria-label="Replace All"]')?.disabled).toBe(true)
 })
 
+test('Tab selects what stands in the other field', async () => {
+  await ask('replace')
+  await type('apple{Tab}fig{Shift>}{Tab}{/Shift}pie{Tab}cake{Enter}')
+  expect(area.text()).toBe('a.b apple\n\napple cake, apple\n')
+})
+
 test('Escape leads back to the text from a button that has nothing left to do', async () => {
   await ask('replace')
   await type('apple{Tab}fig')
