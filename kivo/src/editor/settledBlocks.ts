@@ -95,7 +95,9 @@ function settleFootnote({ block }: Touched): void {
 }
 
 function settleLists({ block, state, before }: Touched): void {
-  if (isListBlock(block) && losesDates(state, before)) {
+  // Tab makes a list of its own of an item.
+  const isNested = before === undefined && isListItem(block.parent) && childrenOf(state).length === 1
+  if (isListBlock(block) && !isNested && losesDates(state, before)) {
     keepingSelection(block.kivo, () => withoutCount(block))
     return
   }

@@ -5,6 +5,7 @@ import { insertEmptyAbove } from '../keys/emptyAbove'
 import { enterInParagraph } from '../keys/enterInParagraph'
 import { tabInParagraph } from '../keys/tabInParagraph'
 import { putTailBelow } from '../typed/textBelow'
+import { entryAt } from '../typed/typedDate'
 import { joinTable, noteLine, tableAbove, withRow } from '../typed/typedRows'
 import { clearSurrounded } from '../writing/surroundedText'
 import { Format } from './formattedText'
@@ -39,7 +40,7 @@ export class ParagraphContent extends Format {
     this.kivo.editor.closers.leave()
     if (!event.shiftKey) putTailBelow(this)
     if (event.shiftKey && !this.dropSoftBreakBeforeCursor()) this.shiftEnterHandler(event)
-    else enterInParagraph(this, event)
+    else enterInParagraph(entryAt(this) ?? this, event)
   }
 
   /** Leaves the text before the selection here and starts a new paragraph with what follows it. */
@@ -60,7 +61,7 @@ export class ParagraphContent extends Format {
 
   protected override tabHandler(event: KeyboardEvent): void {
     event.preventDefault()
-    tabInParagraph(this, event)
+    tabInParagraph(entryAt(this) ?? this, event)
   }
 
   /** The menus that open while somebody types listen to this. */

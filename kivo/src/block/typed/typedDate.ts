@@ -1,8 +1,11 @@
+import { isDay } from '../../state/days'
 import { isMonth } from '../../utils/months'
 import type { Block } from '../base/block'
 import type { Content } from '../base/content'
+import { isListBlock } from '../base/listBlock'
 import { isListItem } from '../base/nodeKinds'
 import { withOwnNumber } from '../commonMark/ownNumber'
+import type { ParagraphContent } from '../content/paragraphContent'
 import { keepAsText } from '../writing/writing'
 import { hasTypedMark } from './typedMarks'
 
@@ -29,4 +32,24 @@ export function dateWith(content: Content, month = content.text): Block | null {
   date.content.setCursor(offset, offset, true)
   keepAsText(date.content)
   return date
+}
+
+/**
+ * The text of a day right behind the mark of an item, which a file of another program has as a list in that. As one, Enter would count
+ * on there, and Tab lose the day.
+ */
+export function entryAt(content: ParagraphContent): ParagraphContent | null {
+  const { block } = content
+  const day = block.parent
+  const list = day?.parent ?? null
+  const isEntry = isListItem(day) && isListBlock(list) && list.isFirstChild() && isListItem(list.parent)
+  const cursor = content.getCursor()
+  if (!isEntry || !block.isFirstChild() || !cursor?.isCollapsed || !isDay(day.getState())) return null
+  const fromEnd = content.text.length - cursor.end.offset
+  const entry = withOwnNumber(content, true)?.content as ParagraphContent | null
+  if (!entry) return null
+  // Before its first letter, the caret stays at the start of the line.
+  const offset = cursor.end.offset === 0 ? 0 : entry.text.length - fromEnd
+  entry.setCursor(offset, offset, true)
+  return entry
 }

@@ -47,6 +47,9 @@ test.each([
   ['Enter Enter "x"', '1872. a|\n1880. b\n1914. c', '1872\\. a\n\nx|\n\n1880\\. b\n\n1914\\. c'],
   ['Enter "14. 6. x"', '12. 6. a\n13. 6. b|', '12\\. 6. a\n\n13\\. 6. b\n\n14\\. 6. x|'],
   ['"x"', '3. mai: a|\n5. mai: b', '3. mai: ax|\n5. mai: b'],
+  ['Enter "x"', '- 5. Juni: a|\n- 9. Juni: b', '- 5\\. Juni: a\n- x|\n- 9. Juni: b'],
+  ['Home Tab', '1. a\n2. Juni: b|\n3. c', '1. a\n   1. |Juni: b\n2. c'],
+  ['Shift+Tab', '- a\n  - 5. Juni: b|', '- a\n- 5\\. Juni: b|'],
   ['Enter "x"', '1. Januar\n2. Februar|', '1. Januar\n2. Februar\n3. x|'],
   ['Enter "x"', '1. 1. a\n   2. b|\n2. 1. c', '1. 1. a\n   2. b\n   3. x|\n2. 1. c'],
 ])('%s changes no date in a diary or a chronicle from a file: %j', async (keys, before, after) => {
