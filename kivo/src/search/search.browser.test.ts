@@ -239,11 +239,11 @@ describe('replacing', () => {
     expect(kivo.getMarkdown()).toBe(after)
   })
 
-  test('a match that is selected keeps all of its new text selected', () => {
+  test('the caret comes to stand behind the new text of a match that is selected', () => {
     kivo = openEditor('a cat')
     kivo.search('cat', { selectHighlight: true })
     kivo.replace('horse', { isSingle: false })
-    expect(textWithCaret(kivo)).toBe('a |horse|')
+    expect(textWithCaret(kivo)).toBe('a horse|')
   })
 
   test('reaches texts that were drawn before and are far now', async () => {

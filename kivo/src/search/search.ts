@@ -166,13 +166,15 @@ export class Search {
       this.replaceSelected(active, textFor, options)
     } else {
       const isLast = index === matches.length - 1
-      this.change(() =>
+      this.change(() => {
         replaceMatches(
           this.kivo,
           isSingle ? matches.slice(index, index + 1) : matchesToReplace(matches, this.value),
           textFor,
-        ),
-      )
+        )
+        // Selected, one of the new words would be what is looked for next.
+        if (!isSingle) this.leaveMatch()
+      })
       // What was replaced is no match to select again.
       this.index = -1
       this.search(this.value, { ...options, highlightIndex: isSingle ? index - Number(isLast) : -1 })
@@ -318,11 +320,17 @@ export class Search {
     }
     this.change(() => {
       replaceMatches(kivo, [match], textFor)
-      const inserted = selection.getTextSelection()
-      const end = inserted && inOrder(inserted)[1]
-      if (end) selection.setSelection({ kind: 'text', anchor: end, focus: end })
+      this.leaveMatch()
     })
     this.start(value, { ...options, highlightIndex: -1, selectHighlight: false }, () => this.find('next'))
+  }
+
+  /** Puts the caret behind what is selected. */
+  private leaveMatch(): void {
+    const { selection } = this.kivo.editor
+    const selected = selection.getTextSelection()
+    const end = selected && inOrder(selected)[1]
+    if (end) selection.setSelection({ kind: 'text', anchor: end, focus: end })
   }
 
   private select(match: SearchMatch | undefined): void {

@@ -90,6 +90,12 @@ test('replaces one and all, and keeps the focus', async () => {
   expect(part('[aria-label="Replace All"]')?.disabled).toBe(true)
 })
 
+test('replacing all leaves nothing selected', async () => {
+  await ask('replace')
+  await type('apple{Tab}fig{Control>}{Alt>}{Enter}{/Alt}{/Control}{Escape}!')
+  expect(area.text()).toBe('a.b fig!\n\nfig pie, fig\n')
+})
+
 test('Tab selects what stands in the other field', async () => {
   await ask('replace')
   await type('apple{Tab}fig{Shift>}{Tab}{/Shift}pie{Tab}cake{Enter}')
