@@ -2,7 +2,7 @@ import { WRITTEN_AS_HTML } from '../config/htmlToMarkdownConfig'
 import { FORMAT_ELEMENTS } from '../config/inlineFormats'
 import type { KivoOptions } from '../config/options'
 import { parseInline } from '../inline/parseInline'
-import { type InlineToken, isFormatToken } from '../inline/token'
+import type { InlineToken } from '../inline/token'
 import { asText } from '../state/textLines'
 import { trimBlankStart } from '../utils/markdown/blanks'
 import { BLOCKS, textsIn } from './pastedWhiteSpace'
@@ -97,12 +97,11 @@ function withoutMarks(source: string, options: KivoOptions): string {
   return text.replace(/\\.|[*_`~^$=[<&:]/gs, (mark) => (mark.length > 1 ? mark : `\\${mark}`))
 }
 
-/** Within a format of a page, a mark that goes with no other one of its text would go with those of the format. */
+/** Within a format of a page, a star would go with the marks of that. */
 export function escapeInFormats(root: HTMLElement): void {
   for (const text of textsIn(root)) {
     const { parentElement: parent } = text
-    const isFormatted = parent?.closest(FORMAT_ELEMENTS.join()) && !parent.closest('pre, code')
-    if (isFormatted && !parseInline(text.data, { profile: 'inline' }).some(isFormatToken))
+    if (parent?.closest(FORMAT_ELEMENTS.join()) && !parent.closest('pre, code'))
       text.data = text.data.replace(/\\.|\*/gs, (mark) => (mark === '*' ? '\\*' : mark))
   }
 }

@@ -96,9 +96,9 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
     ],
     [
       'stars within bold words, and a price at the right edge',
-      '<p><b>Soup (L*, G)</b> <i>* tax</i></p><p>Menu 1<span style="float: right;">25 €</span></p>',
+      '<p><b>Soup (L*, 2*3 dl)</b> <i>* tax</i></p><p>Menu 1<span style="float: right;">25 €</span></p>',
       '',
-      '**Soup (L\\*, G)** *\\* tax*\n\nMenu 1 25 €',
+      '**Soup (L\\*, 2\\*3 dl)** *\\* tax*\n\nMenu 1 25 €',
     ],
     ['a line of tildes', '<p>Bye<br>~~~~~<br>Ben</p>', '', 'Bye  \n\\~~~~~  \nBen'],
     [
