@@ -35,8 +35,8 @@ export function dateWith(content: Content, month = content.text): Block | null {
 }
 
 /**
- * The text of a day right behind the mark of an item, which a file of another program has as a list in that. As one, Enter would count
- * on there, and Tab lose the day.
+ * The text of a day or the like right behind the mark of an item, which a file of another program has as a list in that. As one, Enter
+ * would count on there, and Tab lose the number.
  */
 export function entryAt(content: ParagraphContent): ParagraphContent | null {
   const { block } = content
@@ -44,9 +44,11 @@ export function entryAt(content: ParagraphContent): ParagraphContent | null {
   const list = day?.parent ?? null
   const isEntry = isListItem(day) && isListBlock(list) && list.isFirstChild() && isListItem(list.parent)
   const cursor = content.getCursor()
-  if (!isEntry || !block.isFirstChild() || !cursor?.isCollapsed || !isDay(day.getState())) return null
+  // Behind another number, it is a month.
+  if (!isEntry || list.parent?.parent?.blockName === 'order-list') return null
+  if (!block.isFirstChild() || !cursor?.isCollapsed) return null
   const fromEnd = content.text.length - cursor.end.offset
-  const entry = withOwnNumber(content, true)?.content as ParagraphContent | null
+  const entry = withOwnNumber(content, isDay(day.getState()))?.content as ParagraphContent | null
   if (!entry) return null
   // Before its first letter, the caret stays at the start of the line.
   const offset = cursor.end.offset === 0 ? 0 : entry.text.length - fromEnd

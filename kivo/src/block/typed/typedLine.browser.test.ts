@@ -48,6 +48,7 @@ test.each([
   ['Enter "14. 6. x"', '12. 6. a\n13. 6. b|', '12\\. 6. a\n\n13\\. 6. b\n\n14\\. 6. x|'],
   ['"x"', '3. mai: a|\n5. mai: b', '3. mai: ax|\n5. mai: b'],
   ['Enter "x"', '- 5. Juni: a|\n- 9. Juni: b', '- 5\\. Juni: a\n- x|\n- 9. Juni: b'],
+  ['Shift+Tab', '- a\n  - 2. Team|', '- a\n- 2\\. Team|'],
   ['Home Tab', '1. a\n2. Juni: b|\n3. c', '1. a\n   1. |Juni: b\n2. c'],
   ['Shift+Tab', '- a\n  - 5. Juni: b|', '- a\n- 5\\. Juni: b|'],
   ['Enter "x"', '1. Januar\n2. Februar|', '1. Januar\n2. Februar\n3. x|'],
