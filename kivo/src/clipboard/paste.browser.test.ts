@@ -125,6 +125,7 @@ describe('pasted text', () => {
       '|',
       '**a** R$ 20, 5$.\n\n$2 **b** 5\\$.|',
     ],
+    ['days in a row', '3. mai: x\n4. mai: y', '|', '3\\. mai: x\n\n4\\. mai: y|'],
     ['a year below a list', '2026. x', '1. a\n\n|', '1. a\n\n2026\\. x|'],
     ['a year and more below a list', '2026. x\n\ny', '1. a\n\n|', '1. a\n\n2026\\. x\n\ny|'],
     ['a date above a list', '12. Mai', '|\n\n1. a', '12\\. Mai|\n\n1. a'],

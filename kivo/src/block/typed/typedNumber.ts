@@ -23,7 +23,7 @@ export const isCounted = (typed: BlockState): typed is OrderListState =>
  * items.
  */
 export function countsOn({ children }: OrderListState): boolean {
-  if (children.every(isDay)) return false
+  if (children.every((item) => isDay(item))) return false
   if (children.some(({ children: [first] }) => first && isAnyListState(first))) return false
   const numbers = children.map(numberOf)
   const [first = 0] = numbers
@@ -75,7 +75,7 @@ function firstNumber(list: ListBlock): number | null {
 export const keepsNumbers = (block: TreeNode, typed: BlockState): boolean =>
   fitsList(block, 'prev', typed, canFollow) &&
   fitsList(block, 'next', typed, canFollow) &&
-  !(isCounted(typed) && typed.children.every(isDay)) &&
+  !(isCounted(typed) && typed.children.every((item) => isDay(item))) &&
   (!isCounted(typed) || typed.meta.start === 1 || (typed.meta.start < FIRST_YEAR && !isBelowNumber(block)))
 
 /** Whether the line above begins with a number that is a word, as the first of several dates. */
