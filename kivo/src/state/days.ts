@@ -8,7 +8,7 @@ import { type BlockState, childrenOf, type OrderListMeta } from './blockState'
 export function isDay(item: BlockState, month?: number): boolean {
   const [first] = childrenOf(item)
   if (first?.name === 'order-list')
-    return first.children.every((month, index) => (orderMarkerOf(month) !== undefined) === (index === 0))
+    return first.children.every((inner, index) => (orderMarkerOf(inner) !== undefined) === (index === 0))
   const [word] = (first?.name === 'paragraph' && /^\S+/.exec(first.text)) || []
   return word !== undefined && isMonth(word, month)
 }
