@@ -1,5 +1,5 @@
 import type { EditedText, TextChange } from '../../utils/textChange'
-import { refillFormat, typeBehindMark, typeBlankOver } from '../formatting/typedFormats'
+import { refillFormat, typeBehindHalf, typeBehindMark, typeBlankOver } from '../formatting/typedFormats'
 import { withoutLostMarks } from '../keys/deletion'
 import { completeTyping, type TypedText } from '../writing/autoPair'
 import type { Format } from './formattedText'
@@ -17,6 +17,7 @@ const INPUT_RULES = [
   refillFormat,
   // These keep formats that would be undone, before marks that would be read otherwise can bring their closers.
   typeBehindMark,
+  typeBehindHalf,
   writeBesideMarks,
   typeBlankOver,
 ] as const

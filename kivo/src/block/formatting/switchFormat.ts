@@ -14,11 +14,21 @@ import type { Format } from '../content/formattedText'
 import { emptyPairsAt } from '../writing/addedClosers'
 import { takeBack } from '../writing/takenBack'
 import { endsFormat, marksAgain } from '../writing/unusedClosers'
-import { closersIn, endTyping, isOfFormat, lastEdit, remember, type WrittenText } from '../writing/writing'
+import {
+  closersIn,
+  endTyping,
+  isOfFormat,
+  keepSign,
+  lastEdit,
+  remember,
+  type WrittenText,
+} from '../writing/writing'
 import { offerEmptyImage } from './inlineImage'
 
 /** Switches an inline format on or off where the selection is. At a caret, the same command again takes that back. */
 export function switchFormat(content: Format, type: FormatType): void {
+  const sign = keepSign(content)
+  if (sign !== null) content.setCursor(sign, sign)
   const cursor = content.getCursor()
   if (!cursor) return
   const { start: place } = rangeOf(cursor)

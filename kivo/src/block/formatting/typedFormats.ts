@@ -18,6 +18,7 @@ import {
   closersAfter,
   closersIn,
   isOfFormat,
+  keepSign,
   lastEdit,
   remember,
   takeLastEdit,
@@ -175,6 +176,16 @@ export function refillFormat(content: Content, { inserted }: WrittenInput): Type
   const refilled = restored(content, changedText(emptied.text, refill), start + inserted.insert.length)
   const closers = closersAfter(emptied.closers, refill)
   return { ...refilled, closers: awaitClosingMarks(content, refilled.text, refilled.start, closers) }
+}
+
+/** Half of a "**", typed over the closing marks of a format, is a sign if the other half does not follow. */
+export function typeBehindHalf(content: Content, { inserted }: WrittenInput): EditedText | null {
+  const { start = 0, insert = '' } = inserted ?? {}
+  const isEnd = !insert || LETTER.test(insert) || insert === content.text[start]
+  const caret = isEnd || !typedBefore(content, start) ? null : keepSign(content)
+  return caret === null
+    ? null
+    : edited(content, [{ start: caret, end: caret, insert }], caret + insert.length)
 }
 
 /**

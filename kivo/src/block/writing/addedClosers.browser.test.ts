@@ -165,6 +165,8 @@ test.each([
   ['strong', '"b" Enter', '**b**'],
   ['strong', '"b**" ArrowUp', '**b**'],
   ['strong', '"b*" Backspace " d" ArrowUp', '**b d**'],
+  ['strong', '"5 €*" Enter', '**5 €\\***'],
+  ['strong', '"5 €* net" ArrowUp', '**5 €\\* net**'],
   ['strong', '"b" Control+Delete ArrowUp', '**b**'],
   ['strong', '"b" Control+Shift+ArrowLeft " d** e" ArrowUp', ' **d** e'],
   ['em', '" b" ArrowUp', ' *b*'],
@@ -207,6 +209,7 @@ test.each<[string, readonly (FormatType | `"${string}"`)[], string]>([
   ['|## a', ['strong', '"b"'], '## **b**a'],
   ['|', ['strong', '"Note:"', 'strong', '" text"'], '**Note:** text'],
   ['|', ['strong', '"2*3 = 6"'], '**2*3 = 6**'],
+  ['|', ['strong', '"5 €*"', 'strong', '" net"'], '**5 €\\*** net'],
   // Markdown reads no closing mark between a sign and a letter, nor an opening one between a letter and a sign.
   ['|', ['strong', '"Note:"', 'strong', '"text"'], '**Note**:text'],
   ['|', ['"Er sagte"', 'strong', '": „Nein!“"', 'strong', '" und ging."'], 'Er sagte: „**Nein**!“ und ging.'],

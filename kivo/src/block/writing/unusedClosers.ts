@@ -13,7 +13,7 @@ import type { AddedCloser } from '../../selection/types'
 import { lineBounds } from '../../utils/range'
 import { changedText, type EditedText, placeAfter, type TextChange } from '../../utils/textChange'
 import type { Content } from '../base/content'
-import { isOfFormat } from './writing'
+import { isOfFormat, signBefore } from './writing'
 
 /** Marks that close a format only right behind its text: "**bold **" is not bold, while "<u>text </u>" is underlined. */
 const BESIDE_TEXT = new RegExp(`^[${markCharacters()}$]`)
@@ -143,7 +143,8 @@ function editsFor(content: Content, closers: Closers, kept: Closers): readonly T
   const starts = runsOf(text, opening)
     .flatMap((run) => behindBlanks(text, run) ?? [])
     .filter(({ start, end }) => ends.every((edit) => end < edit.start || edit.end <= start))
-  const moves = [...starts, ...ends]
+  const signs = kept.flatMap((closer) => signBefore(text, closer) ?? [])
+  const moves = [...starts, ...signs, ...ends]
   const cuts = gone.filter(({ start }) => !moves.some((move) => move.start <= start && start < move.end))
   return [...moves, ...cuts.map((range) => ({ ...range, insert: '' }))].sort((a, b) => a.start - b.start)
 }

@@ -159,6 +159,35 @@ function markAfter(mark: SourceRange, changes: readonly TextChange[]): SourceRan
   return !isParted && start < end ? { start, end } : null
 }
 
+/** What makes a sign of the one before a closer: half of a "**", typed over the other marks of its format. */
+export function signBefore(text: string, closer: AddedCloser): TextChange | null {
+  const { open, close } = closer
+  const place = close.start - 1
+  const mark = text.charAt(place)
+  const isHalf = isOfFormat(closer) && open?.end === (open?.start ?? 0) + 2 && close.end === place + 2
+  // A third one may belong to a format around it.
+  return isHalf && text[place + 1] === mark && text[place + 2] !== mark
+    ? { start: place, end: place, insert: `\\${mark}` }
+    : null
+}
+
+/** Makes that a sign, and the marks whole again. The place between them; null where there is none. */
+export function keepSign(content: Content): number | null {
+  const closers = closersIn(content)
+  const half = closers.find((closer) => signBefore(content.text, closer))
+  const sign = half && signBefore(content.text, half)
+  if (!sign) return null
+  const place = sign.start + sign.insert.length
+  content.edit(sign)
+  setClosers(
+    content,
+    closersIn(content).map((closer, index) =>
+      closers[index] === half ? { ...closer, close: { start: place, end: place + 2 } } : closer,
+    ),
+  )
+  return place
+}
+
 // What is being typed.
 
 /** A letter is about to come into the place of a range. It goes on with others if only added closers stand behind it. */
