@@ -23,7 +23,11 @@ export type FileRecord =
         readonly mtimeMs: number
       }
     }
-  | { readonly type: 'unlink'; readonly change: { readonly pathname: string } }
+  /** The file is deleted, or out of reach with its disk. */
+  | {
+      readonly type: 'unlink'
+      readonly change: { readonly pathname: string; readonly isDiskGone: boolean }
+    }
 
 export type WatchedFolder = {
   readonly pathname: string

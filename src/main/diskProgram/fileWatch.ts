@@ -12,18 +12,23 @@ const DELETION_GRACE_MS = 100
 const POLLING_INTERVAL_MS = 1000
 const RETURN_CHECK_MS = 2000
 
+export type FileEvent =
+  | { readonly type: 'add' | 'change' }
+  /** The file is deleted, or out of reach with its disk. */
+  | { readonly type: 'unlink'; readonly isDiskGone: boolean }
+
 interface FileWatchOptions {
   /** Looks at the file again and again, for file systems that do not report changes. */
   readonly polling: boolean
   /** The file as far as it is known; null when it was missing. What has happened since is reported. */
   readonly before: FileVersion | null
-  onEvent(type: 'add' | 'change' | 'unlink'): void
+  onEvent(event: FileEvent): void
   onError(error: unknown): void
 }
 
 /** Two versions can have the same time: the clocks of some disks count whole seconds. */
 export type FileVersion = Pick<Stats, 'mtimeMs' | 'size'>
-type FileMark = FileVersion & Pick<Stats, 'ino'>
+type FileMark = FileVersion & Pick<Stats, 'ino'> & Partial<Pick<Stats, 'dev'>>
 
 /**
  * Reports when one file is changed, deleted or made, but not that it is there at the start. It is the folders around the
@@ -79,7 +84,7 @@ export class FileWatch {
       this.#heldDeletions -= 1
       if (mark !== null || !this.#known) return
       this.#known = null
-      if (!hasMoved) this.#options.onEvent('unlink')
+      if (!hasMoved) this.#options.onEvent({ type: 'unlink', isDiskGone: false })
     }
   }
 
@@ -130,9 +135,12 @@ export class FileWatch {
     // Undefined: nothing can be learned about the file at the moment.
     if (this.#isClosed || mark === undefined || isSame(mark, this.#known)) return
     if (!mark && this.#heldDeletions > 0) return
-    const type = mark ? (this.#known ? 'change' : 'add') : 'unlink'
+    const disk = this.#known?.dev
+    const event: FileEvent = mark
+      ? { type: this.#known ? 'change' : 'add' }
+      : { type: 'unlink', isDiskGone: disk !== undefined && disk !== (await diskAbove(this.#path)) }
     this.#known = mark
-    this.#options.onEvent(type)
+    this.#options.onEvent(event)
   }
 
   /** The file once it has stayed the same for long enough. */
@@ -197,6 +205,13 @@ function wayTo(path: string): string[] {
 
 function isSame(a: FileMark | null, b: FileMark | null): boolean {
   return a === b || (a?.ino === b?.ino && a?.mtimeMs === b?.mtimeMs && a?.size === b?.size)
+}
+
+/** The disk of the nearest folder above a path that is still there. */
+async function diskAbove(path: string): Promise<number> {
+  const folder = dirname(path)
+  const stats = await stat(folder).catch(() => null)
+  return stats?.dev ?? diskAbove(folder)
 }
 
 /** Null when there is no such file, undefined when that cannot be learned at the moment. */

@@ -4,14 +4,14 @@ import { hasMarkdownExtension } from '#common/filesystem/paths'
 import type { TreeRecord } from '#common/filesystem/watchRecords'
 import { type Failure, failureOf } from '../filesystem/errors'
 import { treeRecord } from '../filesystem/treeRecords'
-import { type FileVersion, FileWatch } from './fileWatch'
+import { type FileEvent, type FileVersion, FileWatch } from './fileWatch'
 import { type FolderTraps, FolderWatch } from './folderWatch'
 import { pathExcluder } from './paths'
 import { readStatus } from './status'
 
 /** What happens to a watched file or folder. */
 export type WatchEvent =
-  | { readonly type: 'add' | 'change' | 'unlink' }
+  | FileEvent
   | { readonly type: 'records'; readonly records: readonly TreeRecord[] }
   | { readonly type: 'lostName'; readonly path: string }
   /** All that is there has been reported, or what a search has to know of it has changed. */
@@ -43,7 +43,7 @@ export function watchRequests(send: (watch: number, event: WatchEvent) => void) 
 
   return {
     watchFile(watch: number, path: string, polling: boolean, before: FileVersion | null): void {
-      const onEvent = (type: 'add' | 'change' | 'unlink') => send(watch, { type })
+      const onEvent = (event: FileEvent) => send(watch, event)
       files.set(watch, new FileWatch(path, { polling, before, onEvent, onError: onError(watch) }))
     },
 

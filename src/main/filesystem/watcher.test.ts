@@ -57,8 +57,10 @@ function openWindow(id = 1, caughtUp = Promise.resolve()) {
     if ('records' in value) {
       tree.push(...value.records.map(({ type, change }) => `${type} ${basename(change.pathname)}`))
     } else {
-      const text = 'data' in value.change ? `: ${value.change.data.markdown}` : ''
-      files.push(`${value.type} ${basename(value.change.pathname)}${text}`)
+      const { type, change } = value
+      const text =
+        type === 'unlink' ? (change.isDiskGone ? ' with its disk' : '') : `: ${change.data.markdown}`
+      files.push(`${type} ${basename(change.pathname)}${text}`)
     }
   }
   const window = {
@@ -327,7 +329,7 @@ describe('an open document', () => {
       watcher.watch(window, path('disk', 'a.md'), 'file')
       await wait(100)
       unmount()
-      await takeRecords(files, ['unlink a.md'])
+      await takeRecords(files, ['unlink a.md with its disk'])
       mount()
       await takeRecords(files, ['add a.md: old'])
       writeFileSync(path('disk', 'a.md'), 'new')

@@ -7,6 +7,7 @@ import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import { containsPath, hasMarkdownExtension } from '#common/filesystem/paths'
 import type { FileRecord } from '#common/filesystem/watchRecords'
 import { markdownReading } from '../applicationState/documents/reading'
+import type { FileEvent } from '../diskProgram/fileWatch'
 import type { FolderTraps } from '../diskProgram/folderWatch'
 import type { WatchEvent } from '../diskProgram/watches'
 import { mainEvents, type RootWatch } from '../events'
@@ -115,7 +116,7 @@ export class Watcher {
     const isThere = await patientDisk().exists(path)
     for (const entry of this.#entries) {
       if (entry.window === window && entry.pathname === path && entry.kind === 'file')
-        this.#report(entry, isThere ? 'change' : 'unlink')
+        this.#report(entry, isThere ? { type: 'change' } : { type: 'unlink', isDiskGone: false })
     }
   }
 
@@ -185,14 +186,14 @@ export class Watcher {
     return (event) => {
       if (event.type === 'failed') this.#reportError(entry.window, event.failure)
       else if (event.type === 'add' || event.type === 'change' || event.type === 'unlink') {
-        if (hasMarkdownExtension(entry.pathname)) this.#report(entry, event.type)
+        if (hasMarkdownExtension(entry.pathname)) this.#report(entry, event)
       }
     }
   }
 
-  #report(entry: WatchEntry, type: FileRecord['type']): void {
+  #report(entry: WatchEntry, event: FileEvent): void {
     const { window, pathname } = entry
-    trace(type, pathname)
+    trace(event.type, pathname)
     const isLatest = this.#startReading(window, pathname)
     const deliver = (record: FileRecord) => {
       if (!this.#entries.has(entry) || window.isDestroyed || !isLatest()) return
@@ -200,12 +201,13 @@ export class Watcher {
       this.#listeners.onFileChange(window, record)
       window.page.push('lv::update-file', record)
     }
-    if (type === 'unlink') {
+    if (event.type === 'unlink') {
+      const { type, isDiskGone } = event
       this.#ownSaves.forget(window.id, pathname)
-      deliver({ type, change: { pathname } })
+      deliver({ type, change: { pathname, isDiskGone } })
       return
     }
-    this.#readFile(window, pathname, type).then(
+    this.#readFile(window, pathname, event.type).then(
       (record) => record && deliver(record),
       (error) => {
         // That the file has vanished is reported by itself.

@@ -28,16 +28,18 @@ export function createDiskChanges(
       return
     }
     if (tab.id === currentFile.value?.id) flushActiveEditor()
-    if (record.type === 'unlink') fileRemoved(tab)
+    if (record.type === 'unlink') fileRemoved(tab, record.change.isDiskGone)
     else fileChanged(tab, record.change)
   }
 
-  function fileRemoved(tab: IFileState): void {
+  function fileRemoved(tab: IFileState, isDiskGone: boolean): void {
     tab.diskMissing = true
     if (!tab.readOnly) tab.isSaved = false
     pushTabNotification({
       tabId: tab.id,
-      msg: t('store.editor.fileRemovedOnDisk', { name: tab.filename }),
+      msg: isDiskGone
+        ? t('fileFailure.diskFailed')
+        : t('store.editor.fileRemovedOnDisk', { name: tab.filename }),
       style: 'warn',
       exclusiveType: 'file_changed',
     })

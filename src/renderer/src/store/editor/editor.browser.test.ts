@@ -111,7 +111,7 @@ test('what the user agrees to load comes into its own tab, also when files have 
 
 test('a file that is gone leaves its document unsaved until it is back', () => {
   store.LISTEN_FOR_FILE_CHANGE()
-  main.push('lv::update-file', { type: 'unlink', change: { pathname: '/b.md' } })
+  main.push('lv::update-file', { type: 'unlink', change: { pathname: '/b.md', isDiskGone: false } })
   expect(tab('b')).toMatchObject({ isSaved: false, diskMissing: true, markdown: 'mine\n' })
   store.pushTabNotification({ tabId: 'b', msg: 'The disk is gone', exclusiveType: 'save_failed' })
   main.push('lv::update-file', {
@@ -150,7 +150,7 @@ test('of a text that was typed before the start, the first question says whether
 
 test('a file that is deleted and written anew has not been edited here', () => {
   store.LISTEN_FOR_FILE_CHANGE()
-  main.push('lv::update-file', { type: 'unlink', change: { pathname: '/b.md' } })
+  main.push('lv::update-file', { type: 'unlink', change: { pathname: '/b.md', isDiskGone: false } })
   const change = { pathname: '/b.md', data: onDisk('other\n'), mtimeMs: 2 }
   main.push('lv::update-file', { type: 'change', change })
   expect(tab('b')).toMatchObject({ markdown: 'other\n', isSaved: true, notifications: [] })
