@@ -4,6 +4,7 @@ import { markersOf } from '../inline/formats/tokenRanges'
 import { parseInline } from '../inline/parseInline'
 import { tokenEvents } from '../inline/projections'
 import type { InlineToken, SourceRange } from '../inline/token'
+import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import type { SearchMatch } from './documentMatches'
 
 /** How a part of an address is written. */
@@ -48,7 +49,10 @@ function hiddenRange(token: InlineToken, isAtEnd: boolean): SourceRange | null {
     case 'image':
       return markersOf(token)[isAtEnd ? 1 : 0]
     case 'reference_definition':
-      return { start: start + token.raw.indexOf(']:'), end }
+      // A note looks like one where footnotes are switched off.
+      return isReferenceDefinition(token.raw) && !token.label.startsWith('^')
+        ? { start: start + token.raw.indexOf(']:'), end }
+        : null
     case 'footnote_identifier':
     case 'hard_line_break':
     case 'html_escape':

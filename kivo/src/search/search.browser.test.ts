@@ -182,7 +182,7 @@ describe('replacing', () => {
     expect(kivo.getMarkdown()).toBe('a  *— who? —*  b  **— me —** \n')
   })
 
-  test.each<[string, string, string, string, boolean?]>([
+  test.each<[string, string, string, string, { isRegexp?: boolean; footnote?: boolean }?]>([
     [
       '--',
       '—',
@@ -196,7 +196,7 @@ describe('replacing', () => {
       '«$1»',
       '"a" [b](b "b") <img src="c">\n\n<p id="d">"d"</p>',
       '«a» [b](b "b") <img src="c">\n\n<p id="d">«d»</p>',
-      true,
+      { isRegexp: true },
     ],
     [
       'Ann',
@@ -204,6 +204,7 @@ describe('replacing', () => {
       'Ann[^ann] ![Ann](ann.png "Ann")\n\n[^ann]: Ann',
       'Eve[^ann] ![Eve](ann.png "Ann")\n\n[^ann]: Eve',
     ],
+    ['Ann', 'Eve', '[^1]: by Ann\n\n[^2]: Ann', '[^1]: by Eve\n\n[^2]: Eve', { footnote: false }],
     ['Ann', 'Eve', '[Ann][ann] [ann]\n\n[ann]: ann.png "Ann"', '[Eve][Eve] [Eve]\n\n[Eve]: ann.png "Ann"'],
     ['  ', ' ', 'a  b  \nc  d', 'a b  \nc d'],
     [';', ',', 'a; &amp; b', 'a, &amp; b'],
@@ -218,8 +219,8 @@ describe('replacing', () => {
     ['.jpg', '.png', '![a.jpg](a.jpg)', '![a.png](a.png)'],
   ])(
     '%j by %j everywhere changes words and marks of %j, and no syntax out of sight',
-    async (value, replacement, markdown, after, isRegexp = false) => {
-      kivo = openEditor(markdown, { footnote: true })
+    async (value, replacement, markdown, after, { isRegexp = false, footnote = true } = {}) => {
+      kivo = openEditor(markdown, { footnote })
       await kivo.search(value, { isRegexp }).waiting
       kivo.replace(replacement, { isSingle: false, isRegexp })
       expect(sourceOf(kivo)).toBe(after)
