@@ -18,13 +18,17 @@ export function ownNumberOf(list: ListBlock, isWord = false): string | null {
   return `${meta.start}${meta.delimiter} `
 }
 
-/** Makes a paragraph of such an item, whoever wrote it, with its marker. */
-export function withOwnNumber({ parent: block, text, kivo }: Content, isWord = false): Block | null {
+/** Makes a paragraph of such an item, whoever wrote it, with its marker. At the end of a longer list, that is the one that was `typed`. */
+export function withOwnNumber(
+  { parent: block, text, kivo }: Content,
+  isWord = false,
+  typed: string | null = null,
+): Block | null {
   const item = block?.parent ?? null
   const list = item?.parent ?? null
   if (!(block instanceof Block) || !block.isFirstChild() || !isListItem(item) || !isListBlock(list))
     return null
-  const marker = ownNumberOf(list, isWord)
+  const marker = ownNumberOf(list, isWord) ?? (item.next ? null : typed)
   if (!text || !marker) return null
   kivo.editor.closers.leave()
   leaveList(block, item, emptyRecordOf)

@@ -7,7 +7,7 @@ import { isListItem } from '../base/nodeKinds'
 import { withOwnNumber } from '../commonMark/ownNumber'
 import type { ParagraphContent } from '../content/paragraphContent'
 import { keepAsText } from '../writing/writing'
-import { hasTypedMark } from './typedMarks'
+import { hasTypedMark, markOf } from './typedMarks'
 
 /** A month as a number, behind that of the day: "12. 6. ", "12. VI. ". */
 const NUMBER = /^(?:\d+[.)]|[IVX]+\.) ?$/
@@ -26,7 +26,9 @@ export function dateWith(content: Content, month = content.text): Block | null {
   const item = content.parent?.parent ?? null
   if (!isListItem(item) || !(NUMBER.test(month) || isMonth(month))) return null
   const { length } = content.text
-  const date = withOwnNumber(content, hasTypedMark(item))
+  // In a list that goes on, another number has come into the place of a 1.
+  const [typed = null] = /^1[.)]$/.exec(markOf(item)?.mark ?? '') ?? []
+  const date = withOwnNumber(content, hasTypedMark(item), typed && `${typed} `)
   if (!date?.content) return null
   const offset = date.content.text.length - length + month.length
   date.content.setCursor(offset, offset, true)

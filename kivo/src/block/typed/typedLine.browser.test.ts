@@ -125,6 +125,11 @@ test.each([
     '"12. 6." Enter "rain" Enter "1. juli" Enter "sun" Enter "2. juli: sea" Enter "3. juli: x"',
     '12\\. 6.\n\nrain\n\n1\\. juli\n\nsun\n\n2\\. juli: sea\n\n3\\. juli: x|',
   ],
+  [
+    'also below a list that the 1. goes on with',
+    '"1. a" Enter "b" Enter Enter "1. juli" Enter "x"',
+    '1. a\n2. b\n\n1\\. juli\n\nx|',
+  ],
   ['or in its short form', '"8. jan. a" Enter "9. jan. b"', '8\\. jan. a\n\n9\\. jan. b|'],
   ['or before other words', '"sun" Home "2. juli: "', '2\\. juli: |sun'],
   ['but no longer word', '"1. Maier" Enter "Juliane" Enter "juli"', '1. Maier\n2. Juliane\n3. juli|'],
