@@ -256,15 +256,15 @@ function partedBlanks({ text }: Format, { start, after }: TypedBlock, tail: stri
 }
 
 /** The mark of a list or a quote that has just been typed. */
-function typedMarkOf(content: Format, { start, before, mark }: TypedBlock): TypedMark | null {
-  if (!mark || before) return null
-  const indent = /^ */.exec(content.text.slice(0, start))?.[0].length ?? 0
+function typedMarkOf(content: Format, { start, mark }: TypedBlock): TypedMark | null {
+  if (!mark) return null
+  const [, indent = ''] = /(?:^|\n)( *)[^\n]*$/.exec(content.text.slice(0, start)) ?? []
   const line = offeredLine(content)
   const isBehindOther = !line && holdersOf(content).blocks.length > 0
   return {
     mark,
-    column: isBehindOther ? null : indentationWidth(line?.marks ?? '') + indent,
-    indent: isBehindOther ? indent : 0,
+    column: isBehindOther ? null : indentationWidth(line?.marks ?? '') + indent.length,
+    indent: isBehindOther ? indent.length : 0,
   }
 }
 

@@ -130,6 +130,11 @@ test.each([
     '"1. a" Enter "b" Enter Enter "1. juli" Enter "x"',
     '1. a\n2. b\n\n1\\. juli\n\nx|',
   ],
+  [
+    'and below the line above it',
+    '"Ann" Shift+Enter "1. juli 2024" Enter "x"',
+    'Ann\n\n1\\. juli 2024\n\nx|',
+  ],
   ['or in its short form', '"8. jan. a" Enter "9. jan. b"', '8\\. jan. a\n\n9\\. jan. b|'],
   ['or before other words', '"sun" Home "2. juli: "', '2\\. juli: |sun'],
   ['but no longer word', '"1. Maier" Enter "Juliane" Enter "juli"', '1. Maier\n2. Juliane\n3. juli|'],
