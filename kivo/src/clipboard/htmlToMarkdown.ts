@@ -9,7 +9,7 @@ import { encodeLinkDestination, encodeLinkTitle } from '../utils/markdownEscape'
 import { codeInText } from './codeInText'
 import { normalizeFormats } from './htmlToMarkdownFormats'
 import { addTableRules } from './htmlToMarkdownTables'
-import { escapeInFormats, escapeLines, escapeTexts } from './literalText'
+import { escapeLines, escapeSigns, escapeTexts } from './literalText'
 
 type Options = TurndownService.Options
 
@@ -28,7 +28,7 @@ export class HtmlToMarkdown {
     normalizeFormats(body)
     if (syntax) escapeTexts(body, syntax)
     else {
-      escapeInFormats(body)
+      escapeSigns(body)
       escapeLines(body)
     }
     // With this sign before it, a link would be an image.

@@ -1,8 +1,8 @@
 import { WRITTEN_AS_HTML } from '../config/htmlToMarkdownConfig'
-import { FORMAT_ELEMENTS } from '../config/inlineFormats'
+import { FORMAT_ELEMENTS, INLINE_FORMATS } from '../config/inlineFormats'
 import type { KivoOptions } from '../config/options'
 import { parseInline } from '../inline/parseInline'
-import type { InlineToken } from '../inline/token'
+import type { InlineToken, SourceRange } from '../inline/token'
 import { asText } from '../state/textLines'
 import { trimBlankStart } from '../utils/markdown/blanks'
 import { BLOCKS, textsIn } from './pastedWhiteSpace'
@@ -88,22 +88,55 @@ function withoutMarks(source: string, options: KivoOptions): string {
   for (let level = 0; level < MOST_LEVELS; level++) {
     const marks = parseInline(text, { options, profile: 'inline' }).filter(({ type }) => !PLAIN.has(type))
     if (marks.length === 0) return text
-    const places = [0, ...marks.map(({ range }) => range.start), text.length]
-    text = places
-      .slice(1)
-      .map((end, index) => text.slice(places[index], end))
-      .join('\\')
+    text = withBackslashes(text, marks)
   }
   return text.replace(/\\.|[*_`~^$=[<&:]/gs, (mark) => (mark.length > 1 ? mark : `\\${mark}`))
 }
 
-/** Within a format of a page, a star would go with the marks of that. */
-export function escapeInFormats(root: HTMLElement): void {
+function withBackslashes(text: string, tokens: readonly InlineToken[]): string {
+  const places = [0, ...tokens.map(({ range }) => range.start), text.length]
+  return places
+    .slice(1)
+    .map((end, index) => text.slice(places[index], end))
+    .join('\\')
+}
+
+/** Signs of a page that would be marks, but stand for a note or a sum: "5 €*, 7 €*", "60*40*30", "5~10". */
+export function escapeSigns(root: HTMLElement): void {
   for (const text of textsIn(root)) {
     const { parentElement: parent } = text
-    if (parent?.closest(FORMAT_ELEMENTS.join()) && !parent.closest('pre, code'))
-      text.data = text.data.replace(/\\.|\*/gs, (mark) => (mark === '*' ? '\\*' : mark))
+    if (parent?.closest('pre, code')) continue
+    text.data = parent?.closest(FORMAT_ELEMENTS.join())
+      ? // A star would go with the marks around it.
+        text.data.replace(/\\.|\*/gs, (mark) => (mark === '*' ? '\\*' : mark))
+      : withoutSigns(text.data)
   }
+}
+
+/** Where such a sign lowers a text, it strikes none out. */
+const SIGNS = { superSubScript: false }
+
+function withoutSigns(source: string): string {
+  let text = source
+  for (let level = 0; level < MOST_LEVELS; level++) {
+    const signs = parseInline(text, { profile: 'inline', options: SIGNS }).filter(
+      ({ type, range }) => type in INLINE_FORMATS && !isAroundWords(text, range),
+    )
+    if (signs.length === 0) break
+    text = withBackslashes(text, signs)
+  }
+  return text
+}
+
+/** Whether a format stands where somebody would put marks around words: neither within one, nor behind a sign. */
+function isAroundWords(text: string, { start, end }: SourceRange): boolean {
+  const [before, behind] = [text.charAt(start - 1), text.charAt(end)]
+  // Some scripts have no blanks between their words.
+  return (
+    /^$|[\s\p{Lo}\p{Ps}\p{Pi}\p{Pd}"'/]/u.test(before) &&
+    /^$|[^\p{L}\p{N}]|\p{Lo}/u.test(behind) &&
+    !/^[*_~]+[\p{Pe}.,:;!?]/u.test(text.slice(start, end))
+  )
 }
 
 /** Whether marks will stand around a text or beside it, or another text of its line behind those. */

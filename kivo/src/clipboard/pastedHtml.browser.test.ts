@@ -100,6 +100,12 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
       '',
       '**Soup (L\\*, 2\\*3 dl)** *\\* tax*\n\nMenu 1 25 €',
     ],
+    [
+      'signs that would be marks, and marks',
+      '<p>60*40*30 cm</p><p>15 €*, <span>18 €*</span></p><p>(*) and (*)</p><p>5~10 to 15~20</p><p>a *word*, ~gone~</p>',
+      '',
+      '60\\*40*30 cm\n\n15 €\\*, 18 €*\n\n(\\*) and (*)\n\n5\\~10 to 15~20\n\na *word*, ~gone~',
+    ],
     ['a line of tildes', '<p>Bye<br>~~~~~<br>Ben</p>', '', 'Bye  \n\\~~~~~  \nBen'],
     [
       'a price list with signs',
