@@ -2,9 +2,24 @@ import type { PandocTarget } from '#common/pandocFormats'
 import { ROW_HEIGHT } from './formulaDefinitions'
 import { readsTex } from './harmlessFormula'
 
+/** Greek capitals that look like Latin ones. */
+const LATIN_CAPITALS =
+  'Alpha A Beta B Epsilon E Zeta Z Eta H Iota I Kappa K Mu M Nu N Omicron O Rho P Tau T Chi X'
+
+/** Functions by their other names, as in Spain and in the East of Europe. */
+const FUNCTIONS = ['arcctg', 'arctg', 'ch', 'cosec', 'cotg', 'ctg', 'cth', 'sh', 'tg', 'th']
+
 /** Short names that the editor knows, and hardly another program. */
 const SHORT_NAMES: ReadonlyMap<string, string> = new Map(
   Object.entries({
+    ...Object.fromEntries(
+      Array.from(LATIN_CAPITALS.matchAll(/(\w+) (\w)/g), ([, name, letter]) => [name, `\\mathrm{${letter}}`]),
+    ),
+    omicron: 'o',
+    ...Object.fromEntries(FUNCTIONS.map((name) => [name, `\\operatorname{${name}}`])),
+    plim: '\\operatorname*{plim}',
+    Complex: '\\mathbb{C}',
+    Reals: '\\mathbb{R}',
     N: '\\mathbb{N}',
     R: '\\mathbb{R}',
     Z: '\\mathbb{Z}',
@@ -64,6 +79,7 @@ const PLAINER_FORMS: readonly (readonly [RegExp, string])[] = [
   [/\\(?:text)?color\s*\{[^{}]*\}/g, ''],
   [/\{([^{}]*)\\over(?![a-z])([^{}]*)\}/g, '\\frac{$1}{$2}'],
   [/(?<=\\(?:begin|end)\{)[dr](?=cases\})/g, ''],
+  [/\\operatorname\*?\s*(\{[^{}]*\\[^{}]*\})/g, '\\mathop{\\mathrm$1}'],
   // The number of an equation, which would be left out.
   [/\\tag\s*\{([^{}]*)\}/g, '\\qquad\\text{($1)}'],
   [/\\tag\*\s*\{([^{}]*)\}/g, '\\qquad\\text{$1}'],

@@ -16,9 +16,16 @@ const PACKAGES: Readonly<Record<string, RegExp>> = {
   amscd: /\\begin\{CD\}/,
   braket: /\\(?:bra|ket|braket|[Ss]et)\b/,
   cancel: /\\[bx]?cancel\b/,
+  mathrsfs: /\\mathscr\b/,
   mathtools:
     /colon|\\x(?!leftarrow|rightarrow)\w*(?:arrow|harpoon)|\\xmapsto|[dr]cases|matrix\*|\\math[lrc]lap/,
 }
+
+/** The usual program has no such 1, and would put another sign in its place. */
+const INDICATOR = String.raw`\ifPDFTeX
+\IfFileExists{dsfont.sty}{\usepackage{dsfont}}{\newcommand\mathds{\mathbf}}
+\let\blackboard\mathbb\renewcommand\mathbb[1]{\ifx1#1\mathds1\else\blackboard{#1}\fi}
+\fi`
 
 interface Script {
   readonly letters: RegExp
@@ -116,6 +123,10 @@ const SIGNS_BY_COMMAND = String.raw`\ifPDFTeX
   \DeclareUnicodeCharacter{\csname @gobble\endcsname#1}{\ensuremath{#2}}\fi\fi\fi\fi}
 \InputIfFileExists{unicode-math-table.tex}{}{}
 \DeclareUnicodeCharacter{00B0}{\ifmmode^\circ\else\textdegree\fi}
+\def\TextSign#1#2{\DeclareUnicodeCharacter{#1}{\ifmmode\text{#2}\else#2\fi}}
+\TextSign{20AC}\texteuro\TextSign{00A3}\textsterling\TextSign{00A5}\textyen\TextSign{00A7}\textsection
+\TextSign{00B9}\textonesuperior\TextSign{00B2}\texttwosuperior\TextSign{00B3}\textthreesuperior
+\TextSign{00BC}\textonequarter\TextSign{00BD}\textonehalf\TextSign{00BE}\textthreequarters
 \IfFileExists{pmboxdraw.sty}{\usepackage{pmboxdraw}}{}
 \fi`
 
@@ -142,6 +153,7 @@ export function forLatex(document: DocumentTree): DocumentTree {
     ...(needed ? [PROGRAM + needed, SIGNS_BY_COMMAND] : []),
     ...fonts,
     ...packagesFor(formulas),
+    ...(formulas.some((formula) => /\\mathbb\s*\{?1/.test(formula)) ? [INDICATOR] : []),
     ...alphabetsFor(formulas),
     ...(findAll(document.blocks, 'CodeBlock').length > 0 ? [BROKEN_LINES] : []),
     ...(findAll(document.blocks, 'Image').some(({ c: [[, , sizes]] }) => sizes.length > 0)
@@ -183,6 +195,10 @@ function alphabetsFor(formulas: readonly string[]): readonly string[] {
     ...(alphabets.length > 0 ? [`\\unimathsetup{${alphabets.map((name) => `${name}=sym`)}}`] : []),
     ...(formulas.some((formula) => /\\setminus\b/.test(formula))
       ? ['\\AtBeginDocument{\\let\\setminus\\smallsetminus}']
+      : []),
+    // It looks for a bold font of formulas, which hardly anybody has.
+    ...(formulas.some((formula) => /\\boldsymbol\b/.test(formula))
+      ? ['\\AtBeginDocument{\\let\\boldsymbol\\symbfit}']
       : []),
   ]
   return setUp.length > 0 ? [`\\ifdefined\\unimathsetup\n${setUp.join('\n')}\n\\fi`] : []
