@@ -2,6 +2,7 @@ import { pasteText } from '../clipboard/paste'
 import { readPaste } from '../clipboard/pastedMarkdown'
 import type { Engine } from '../engine'
 import { caretAt } from '../inline/pagePosition'
+import { nearestBlock } from '../page/blockInView'
 import { resolveEndpoint } from '../selection/dom'
 
 /** Text that is dragged here from another program is pasted where it is dropped. */
@@ -13,8 +14,11 @@ export function attachForeignTextDrop(kivo: Engine): void {
     event.preventDefault()
     const caret = caretAt(document, clientX, clientY)
     const place = caret && resolveEndpoint(caret.node, caret.offset)
-    if (!place || !kivo.canMutate || !kivo.isBlockInDocument(place.block)) return
-    place.block.setCursor(place.offset, place.offset, true)
+    // In the white space below the text there is none.
+    const block = place?.block ?? nearestBlock(kivo, clientY)?.lastContentInDescendant()
+    if (!block || !kivo.canMutate || !kivo.isBlockInDocument(block)) return
+    const offset = place?.offset ?? block.text.length
+    block.setCursor(offset, offset, true)
     pasteText(kivo, data)
   })
 }
