@@ -114,7 +114,9 @@ export function pastedBlocks(
   if (!element || !PARAGRAPH_TYPES.has(element[1]?.toLowerCase() ?? '')) {
     // A document that ends with these blocks ends with a whole line, and with no empty ones.
     const end = markdown.indexOf('\n', blankEnd(markdown))
-    return new MarkdownToState(options).generate(`${end < 0 ? markdown : markdown.slice(0, end)}\n`)
+    // What a number is, depends on where it is pasted.
+    const reader = new MarkdownToState({ ...options, countsDates: true })
+    return reader.generate(`${end < 0 ? markdown : markdown.slice(0, end)}\n`)
   }
   const [source] = element
   if (pasteType === PasteType.NORMAL) return [{ name: 'html-block', text: source }]

@@ -7,7 +7,7 @@ import type { Parent } from '../block/base/parent'
 import type { TreeNode } from '../block/base/treeNode'
 import { HtmlBlock } from '../block/commonMark/htmlBlock/htmlBlock'
 import { markerOf } from '../block/commonMark/listRecords'
-import { ownNumberOf, withOwnNumber, withoutCount } from '../block/commonMark/ownNumber'
+import { ownNumberOf, withOwnNumber } from '../block/commonMark/ownNumber'
 import { Paragraph } from '../block/commonMark/paragraph'
 import { Format } from '../block/content/formattedText'
 import { Footnote } from '../block/extra/footnote'
@@ -16,15 +16,13 @@ import { hasEmptyEnds, isOnEmptyLine } from '../block/keys/emptyEnds'
 import { isInGap } from '../block/typed/convertLines'
 import { isReadAsWhole } from '../block/typed/leftText'
 import { convertToTask } from '../block/typed/taskShortcut'
-import { fitsList, isCounted, isNextNumber } from '../block/typed/typedNumber'
+import { fitsList, isNextNumber } from '../block/typed/typedNumber'
 import { isKeptAsText, takeLastEdit } from '../block/writing/writing'
 import { keepingSelection } from '../commands/keepingSelection'
 import type { KivoOptions } from '../config/options'
 import { isBlankParagraph, isFancyList } from '../state/blockBoundaries'
 import { type BlockState, childrenOf, emptyStates } from '../state/blockState'
-import { isDate, isDay, orderMarkerOf } from '../state/days'
 import { recordChanges } from '../state/recordChanges'
-import { isEqualJson } from '../utils/equalJson'
 import { BlockLexer } from '../utils/markdown/blockLexer'
 import { isOpenHtml } from '../utils/markdown/htmlBlocks'
 
@@ -95,12 +93,6 @@ function settleFootnote({ block }: Touched): void {
 }
 
 function settleLists({ block, state, before }: Touched): void {
-  // Tab makes a list of its own of an item.
-  const isNested = before === undefined && isListItem(block.parent) && childrenOf(state).length === 1
-  if (isListBlock(block) && !isNested && losesDates(state, before)) {
-    keepingSelection(block.kivo, () => withoutCount(block))
-    return
-  }
   // What stood between two days of a diary has gone: neither is an item of a list that counts on.
   const isDate = state === before && isListBlock(block) && !fitsList(block, 'prev', state, isNextNumber)
   if (isDate && ownNumberOf(block) && isListBlock(block.prev) && ownNumberOf(block.prev)) {
@@ -116,31 +108,6 @@ function settleLists({ block, state, before }: Touched): void {
     list = next
   }
 }
-
-/** Whether items have come or gone, so that dates would be counted, and not shown as they were written. */
-function losesDates(state: BlockState, before: BlockState | undefined): boolean {
-  if (!isCounted(state)) return false
-  const old = before ? childrenOf(before) : []
-  const isKept = (item: BlockState, index: number): boolean =>
-    item === old[index] || isEqualJson(markersIn(item), markersIn(old[index]))
-  if (state.children.length === old.length && state.children.every(isKept)) return false
-  const read = state.children.flatMap((item, index) => {
-    const number = Number.parseInt(orderMarkerOf(item) ?? '', 10)
-    return Number.isNaN(number) ? [] : [{ item, number, isNext: number === state.meta.start + index }]
-  })
-  return (
-    read.every(({ item }) => isDate(item, state.meta)) &&
-    // "1. January", "2. February" counts the months.
-    !read.every(({ item, number }) => item.children[0]?.name === 'paragraph' && isDay(item, number)) &&
-    // An entry that is new has no number yet.
-    (read.some(({ item, isNext }) => !isNext || item.children[0]?.name === 'order-list') ||
-      (read.length > 1 && read.length < state.children.length))
-  )
-}
-
-/** The marker of an item, and those in the list with which it begins. */
-const markersIn = (item: BlockState | undefined): unknown[] =>
-  item ? [orderMarkerOf(item), ...childrenOf(item).slice(0, 1).flatMap(childrenOf).map(markersIn)] : []
 
 /**
  * Lists of one kind that have come to stand together are one, as they will be when the saved document is read. To Markdown, so

@@ -1,8 +1,7 @@
 import { frontMatterMeta, HEADING_LEVELS, type HeadingLevel } from '../config/blockKinds'
 import type { KivoOptions } from '../config/options'
-import type { SyntaxOptions } from '../config/syntaxOptions'
 import { trimBlankEnd } from '../utils/markdown/blanks'
-import { lexBlock } from '../utils/markdown/lexBlock'
+import { type LexOptions, lexBlock } from '../utils/markdown/lexBlock'
 import type {
   BlockToken,
   CodeToken,
@@ -30,7 +29,7 @@ import { diagramOfFence } from './diagramState'
 import { listTokenToState } from './listTokenToState'
 import { rememberSource } from './sourceOfRecords'
 
-export type ImportOptions = Partial<SyntaxOptions & Pick<KivoOptions, 'trimUnnecessaryCodeBlockEmptyLines'>>
+export type ImportOptions = LexOptions & Partial<Pick<KivoOptions, 'trimUnnecessaryCodeBlockEmptyLines'>>
 
 const paragraph = (text: string): ParagraphState => ({ name: 'paragraph', text })
 /** Keeps the type of its kind. */

@@ -158,7 +158,8 @@ const DOCUMENTS = 150
 test.each([1, 2, 4, 'tab', 'dfm'] as const)(
   'what is written with list indentation %s is read as it was',
   (listIndentation) => {
-    const read = (markdown: string) => new MarkdownToState(EVERYTHING).generate(markdown)
+    const read = (markdown: string) =>
+      new MarkdownToState({ ...EVERYTHING, countsDates: true }).generate(markdown)
     const writer = new ExportMarkdown({ listIndentation, fancyLists: true })
     for (let seed = 0; seed < DOCUMENTS; seed++) {
       const markdown = new RandomDocument(seed).generate()
@@ -266,7 +267,8 @@ test('any lines at all keep their meaning', () => {
       .replace(/ ?(<[^>]*>) ?/g, '$1')
   // A tag that stands in one text with a definition cannot be written apart from it.
   const texts = TEXTS.filter((text) => !text.startsWith('<'))
-  const save = (markdown: string) => new ExportMarkdown().generate(new MarkdownToState().generate(markdown))
+  const save = (markdown: string) =>
+    new ExportMarkdown().generate(new MarkdownToState({ countsDates: true }).generate(markdown))
   for (let seed = 0; seed < RANDOM_TEXTS; seed++) {
     const markdown = randomLines(seed, MARKS, texts)
     expect(render(save(markdown)), JSON.stringify(markdown)).toBe(render(markdown))

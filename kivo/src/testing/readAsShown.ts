@@ -18,7 +18,7 @@ interface ShownDocument {
 /** Reading what is stored gives the blocks, numbers, formats and links that the window shows. */
 export function expectReadAsShown({ options, editor: { storedState } }: ShownDocument): void {
   const markdown = new ExportMarkdown(options).generate(storedState)
-  const read = new MarkdownToState(options).generate(markdown)
+  const read = new MarkdownToState({ ...options, countsDates: true }).generate(markdown)
   const { fancyLists } = options
   expect(seenIn(read, fancyLists), JSON.stringify(markdown)).toEqual(seenIn(storedState, fancyLists))
   expect(definitionsOf(read), JSON.stringify(markdown)).toEqual(definitionsOf(storedState))

@@ -8,21 +8,32 @@ const FORMS: readonly Intl.DateTimeFormatOptions[] = [
   { day: 'numeric', month: 'short' },
 ]
 
-/** The names of each month, from January on. */
-let months: readonly ReadonlySet<string>[] | undefined
+interface Month {
+  readonly names: ReadonlySet<string>
+  /** Many write them without accents in a hurry. With a capital, "Maja" is a name. */
+  readonly plainNames: ReadonlySet<string>
+}
+
+let months: readonly Month[] | undefined
 
 /**
  * Whether a word is a month as it stands behind the day in such a language, with the sign that may end it: "Mai", "mai:", "jan.". A
  * name can be that of two months in two languages: `number` asks for one of them.
  */
 export function isMonth(word: string, number?: number): boolean {
-  months ??= Array.from({ length: 12 }, (_, index) => new Set(namesOf(new Date(2000, index, 1))))
-  const name = word.toLowerCase()
+  months ??= Array.from({ length: 12 }, (_, index) => monthAt(index))
+  const forms = [word, word.replace(/[\s.,:]$/, '')]
   return months.some(
-    (names, index) =>
+    ({ names, plainNames }, index) =>
       (number === undefined || number === index + 1) &&
-      (names.has(name) || names.has(name.replace(/[\s.,:]$/, ''))),
+      forms.some((form) => names.has(form.toLowerCase()) || plainNames.has(form)),
   )
+}
+
+function monthAt(index: number): Month {
+  const names = namesOf(new Date(2000, index, 1))
+  const plainNames = names.map((name) => name.normalize('NFD').replace(/\p{M}/gu, ''))
+  return { names: new Set(names), plainNames: new Set(plainNames) }
 }
 
 function namesOf(month: Date): string[] {

@@ -1,6 +1,4 @@
-import { isDate, orderMarkerOf } from '../../state/days'
 import { Block } from '../base/block'
-import { blocksOf, moveBlocks } from '../base/blockMoves'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import { isListBlock, type ListBlock } from '../base/listBlock'
@@ -33,28 +31,4 @@ export function withOwnNumber(
   kivo.editor.closers.leave()
   leaveList(block, item, emptyRecordOf)
   return block.replaceWith(createBlock(kivo, { name: 'paragraph', text: marker + text }))
-}
-
-/** Makes texts of all items of a diary. Those that have been read with a number keep it. */
-export function withoutCount(list: ListBlock): void {
-  const { parent, meta } = list
-  if (!parent || !('start' in meta)) return
-  /** `day` stands before the number of its month. */
-  const release = (item: Block, day = ''): void => {
-    const state = item.getState()
-    const words = day || isDate(state, meta) ? `${day}${orderMarkerOf(state)} ` : ''
-    const [first = null, ...others] = blocksOf(item)
-    const [month, ...added] = words && isListBlock(first) ? blocksOf(first) : []
-    if (month) {
-      release(month, words)
-      moveBlocks([...added.flatMap(blocksOf), ...others], parent, list)
-      return
-    }
-    moveBlocks(blocksOf(item), parent, list)
-    if (!words) return
-    first?.content?.edit({ start: 0, end: 0, insert: words })
-    first?.content?.update()
-  }
-  for (const item of blocksOf(list)) release(item)
-  list.remove()
 }

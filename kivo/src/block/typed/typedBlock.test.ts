@@ -53,7 +53,7 @@ test.each([
   ['a\n> b|', 'block-quote: a\n\n> b'],
   ['    |', 'code-block: '],
   ['a\n1. |', 'order-list: a\n\n1.'],
-  ['a\n1986. |', 'order-list: a\n\n1986.'],
+  ['a\n1986. |', 'text'],
   ['a|\n- b', 'text'],
   ['a. |', 'order-list: a.'],
   ['A. |', 'text'],

@@ -5,6 +5,7 @@ import type { BlockState } from '../../state/blockState'
 import { listTokenToState } from '../../state/listTokenToState'
 import { CODE_INDENT } from '../../utils/indentation'
 import { BlockLexer, mayBeginBlock } from '../../utils/markdown/blockLexer'
+import { datesAsText } from '../../utils/markdown/dates'
 import type { BlockToken } from '../../utils/markdown/tokens'
 import { lineBounds } from '../../utils/range'
 
@@ -110,7 +111,8 @@ const beginsAbove = (after: string, line: string): boolean => after !== '' && li
 function list(line: Line): TypedBlock | null {
   const { host, text, source, start, before, after, isInItem, options, read } = line
   const token = read(source + WORD)
-  if (token?.type !== 'list') return null
+  const written = read(source)
+  if (token?.type !== 'list' || (written?.type === 'list' && datesAsText(written))) return null
   if (token.delimiter && (start > 0 || (isInItem && token.start !== 1))) return null
   const [marked = '', mark] = /^ *(\S+) {1,4}/.exec(source) ?? []
   const textStart = start + marked.length

@@ -1,4 +1,3 @@
-import { isDay } from '../../state/days'
 import { isMonth } from '../../utils/months'
 import type { Block } from '../base/block'
 import type { Content } from '../base/content'
@@ -50,7 +49,7 @@ export function entryAt(content: ParagraphContent): ParagraphContent | null {
   if (!isEntry || list.parent?.parent?.blockName === 'order-list') return null
   if (!block.isFirstChild() || !cursor?.isCollapsed) return null
   const fromEnd = content.text.length - cursor.end.offset
-  const entry = withOwnNumber(content, isDay(day.getState()))?.content as ParagraphContent | null
+  const entry = withOwnNumber(content)?.content as ParagraphContent | null
   if (!entry) return null
   // Before its first letter, the caret stays at the start of the line.
   const offset = cursor.end.offset === 0 ? 0 : entry.text.length - fromEnd

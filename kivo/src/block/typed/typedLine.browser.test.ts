@@ -40,14 +40,15 @@ describe('lines that are typed as in a file', () => {
 })
 
 test.each([
-  ['Enter "x"', '3. mai: a\n4. mai: b|\n5. mai: c', '3\\. mai: a\n\n4\\. mai: b\n\nx|\n\n5\\. mai: c'],
-  ['Home Shift+ArrowDown Delete', '3. mai: a|\n4. mai: b\n5. mai: c', '4\\. |mai: b\n\n5\\. mai: c'],
-  ['Enter "x" Enter "6. mai: "', '3. mai: a\n4. mai: b|', '3\\. mai: a\n\n4\\. mai: b\n\nx\n\n6\\. mai: |'],
-  ['Home Enter', '3. mai: a\n4. mai: b|', '3\\. mai: a\n\n4\\. |mai: b'],
-  ['Enter Enter "x"', '1872. a|\n1880. b\n1914. c', '1872\\. a\n\nx|\n\n1880\\. b\n\n1914\\. c'],
-  ['Enter "14. 6. x"', '12. 6. a\n13. 6. b|', '12\\. 6. a\n\n13\\. 6. b\n\n14\\. 6. x|'],
-  ['"x"', '3. mai: a|\n5. mai: b', '3. mai: ax|\n5. mai: b'],
-  ['Enter "x"', '- 5. Juni: a|\n- 9. Juni: b', '- 5\\. Juni: a\n- x|\n- 9. Juni: b'],
+  ['Enter "x"', '3. mai: a\n4. mai: b|\n5. mai: c', '3\\. mai: a\n4. mai: b\n\nx|\n5. mai: c'],
+  ['Home Shift+ArrowDown Delete', '3. mai: a|\n4. mai: b\n5. mai: c', '|4. mai: b\n5. mai: c'],
+  ['Enter "x" Enter "6. mai: "', '3. mai: a\n4. mai: b|', '3\\. mai: a\n4. mai: b\n\nx\n\n6\\. mai: |'],
+  ['Enter "4. mai: x"', '3. mai: a|\n5. mai: c', '3\\. mai: a\n\n4\\. mai: x|\n5. mai: c'],
+  ['Home Backspace', '3. mai: a\n\n6. mai: c|', '3\\. mai: a|6. mai: c'],
+  ['Enter Enter "x"', '1872. a|\n1880. b\n1914. c', '1872\\. a\n\nx|\n1880. b\n1914. c'],
+  ['Enter "14. 6. x"', '12. 6. a\n13. 6. b|', '12\\. 6. a\n13. 6. b\n\n14\\. 6. x|'],
+  ['"x"', '3. mai: a|\n5. mai: b', '3\\. mai: ax|\n5. mai: b'],
+  ['Enter "x"', '- 5. Juni: a|\n- 9. Juni: b', '- 5\\. Juni: a\n- x|\n- 9\\. Juni: b'],
   ['Shift+Tab', '- a\n  - 2. Team|', '- a\n- 2\\. Team|'],
   ['Home Tab', '1. a\n2. Juni: b|\n3. c', '1. a\n   1. |Juni: b\n2. c'],
   ['Shift+Tab', '- a\n  - 5. Juni: b|', '- a\n- 5\\. Juni: b|'],
@@ -76,12 +77,12 @@ describe('a line that is typed in the middle of a list', () => {
 })
 
 test('days whose text between them is deleted stay', async () => {
-  expect(await press('Backspace Backspace', '14. Mai\n\n¦rain¦\n\n18. Mai')).toBe('14. Mai¦\n\n18\\. Mai')
+  expect(await press('Backspace Backspace', '14. Mai\n\n¦rain¦\n\n18. Mai')).toBe('14\\. Mai¦\n\n18\\. Mai')
 })
 
 test.each([
   ['the only entry makes text of both', 'a\n\n2. Mai|', 'a\n\n2\\. Mai\n\n5\\. Mai|'],
-  ['days in a row makes text of all', '1. jan.: a\n2. jan.: b|', '1\\. jan.: a\n\n2\\. jan.: b\n\n5\\. Mai|'],
+  ['days in a row makes text of all', '1. jan.: a\n2. jan.: b|', '1\\. jan.: a\n2. jan.: b\n\n5\\. Mai|'],
 ])('a date below %s in a diary from a file', async (_, before, after) => {
   expect(await press('Enter "5. Mai"', before)).toBe(after)
 })
@@ -135,6 +136,7 @@ test.each([
     '"Ann" Shift+Enter "1. juli 2024" Enter "x"',
     'Ann\n\n1\\. juli 2024\n\nx|',
   ],
+  ['without accents', '"8. maja" Enter "x"', '8\\. maja\n\nx|'],
   ['or in its short form', '"8. jan. a" Enter "9. jan. b"', '8\\. jan. a\n\n9\\. jan. b|'],
   ['or before other words', '"sun" Home "2. juli: "', '2\\. juli: |sun'],
   ['but no longer word', '"1. Maier" Enter "Juliane" Enter "juli"', '1. Maier\n2. Juliane\n3. juli|'],
@@ -282,12 +284,9 @@ test.each([
   )
 })
 
-test.each(['15. Mai', '1. one'])(
-  'a date above a list with %j leaves its items their numbers',
-  async (item) => {
-    expect(await press('"12. Mai"', `|\n\n${item}`)).toBe(`12\\. Mai|\n\n${item}`)
-  },
-)
+test('a date above a list leaves its items their numbers', async () => {
+  expect(await press('"12. Mai"', '|\n\n1. one')).toBe('12\\. Mai|\n\n1. one')
+})
 
 test('a line that an input method writes at once counts like one of keys', async () => {
   const page = new TestPage('- a|', { preferLooseListItem: false })

@@ -1,6 +1,5 @@
 import type { SyntaxOptions } from '../../config/syntaxOptions'
 import { isRule } from '../../state/blockBoundaries'
-import { isDay } from '../../state/days'
 import { CODE_INDENT, indentationWidth } from '../../utils/indentation'
 import { trimBlankStart } from '../../utils/markdown/blanks'
 import type { Block } from '../base/block'
@@ -144,8 +143,7 @@ function nextStep(
   // Any other number is meant: it is the text of the item that Enter has begun.
   const isBegun = item.next === content.block.parent
   const isTyped = item.prev ? markOf(item) !== undefined : hasTypedMark(item)
-  if (isBegun && !isTyped && !isDay(item.getState()))
-    return { level: null, used: blanks.length, kind: 'number' }
+  if (isBegun && !isTyped) return { level: null, used: blanks.length, kind: 'number' }
   // Whoever types the numbers may write dates. It ends the list, and an item that begins with it.
   const depth = holders.blocks.indexOf(item)
   const isNext = isListItem(holders.blocks[depth - 1] ?? null) && item.parent?.isFirstChild() === true

@@ -6,7 +6,8 @@ import {
   markdownListMarker,
   type OrderListState,
 } from '../../state/blockState'
-import { FIRST_YEAR, isDay } from '../../state/days'
+import { FIRST_YEAR } from '../../utils/markdown/dates'
+import { isMonth } from '../../utils/months'
 import { Block } from '../base/block'
 import { isListBlock, type ListBlock } from '../base/listBlock'
 import type { TreeNode } from '../base/treeNode'
@@ -23,8 +24,10 @@ export const isCounted = (typed: BlockState): typed is OrderListState =>
  * items.
  */
 export function countsOn({ children }: OrderListState): boolean {
-  if (children.every((item) => isDay(item))) return false
-  if (children.some(({ children: [first] }) => first && isAnyListState(first))) return false
+  const isDate = ({ children: [first] }: ListItemState): boolean =>
+    first?.name === 'paragraph' && isMonth(/^\S*/.exec(first.text)?.[0] ?? '')
+  if (children.every(isDate) || children.some(({ children: [first] }) => first && isAnyListState(first)))
+    return false
   const numbers = children.map(numberOf)
   const [first = 0] = numbers
   const isNext = first < FIRST_YEAR && numbers.every((number, index) => number === first + index)
@@ -75,7 +78,6 @@ function firstNumber(list: ListBlock): number | null {
 export const keepsNumbers = (block: TreeNode, typed: BlockState): boolean =>
   fitsList(block, 'prev', typed, canFollow) &&
   fitsList(block, 'next', typed, canFollow) &&
-  !(isCounted(typed) && typed.children.every((item) => isDay(item))) &&
   (!isCounted(typed) || typed.meta.start === 1 || (typed.meta.start < FIRST_YEAR && !isBelowNumber(block)))
 
 /** Whether the line above begins with a number that is a word, as the first of several dates. */

@@ -6,10 +6,15 @@ import { readGithubAlerts } from './githubAlerts'
 import { compatibleTaskList } from './lists'
 import type { BlockToken } from './tokens'
 
+export interface LexOptions extends Partial<SyntaxOptions> {
+  /** Lines that begin with a date are items of a list, as for other readers. */
+  readonly countsDates?: boolean
+}
+
 /** The blocks of a Markdown text. What stands in them stays source: the engine reads it with `parseInline`. */
 export function lexBlock(
   src: string,
-  options: Partial<SyntaxOptions> = {},
+  { countsDates, ...options }: LexOptions = {},
   htmlParents: string[] = [],
 ): BlockToken[] {
   const syntax = { ...KIVO_DEFAULT_OPTIONS, ...options }
@@ -17,5 +22,5 @@ export function lexBlock(
   const reader = new BlockLexer(text, syntax)
   const blocks = reader.tokens()
   const tokens = syntax.githubAlerts ? readGithubAlerts(blocks, reader.textBlock, htmlParents) : blocks
-  return compatibleTaskList(frontMatter ? [frontMatter, ...tokens] : tokens)
+  return compatibleTaskList(frontMatter ? [frontMatter, ...tokens] : tokens, countsDates)
 }

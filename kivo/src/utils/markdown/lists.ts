@@ -1,4 +1,5 @@
 import { trimBlankStart } from './blanks'
+import { datesAsText } from './dates'
 import type { BlockToken, ListItemToken, ListToken } from './tokens'
 
 const BOX = /^\[[ x]\](?=[ \t]|$)/i
@@ -6,19 +7,22 @@ const BOX_BESIDE_MARKER = /^\S+[ \t]+\[[ x]\]/i
 
 /**
  * The engine keeps bullets, numbers and tasks in lists of their own: this classifies the items, at any depth, and cuts
- * every list into runs of one kind.
+ * every list into runs of one kind. Dates are no items, unless they are to be `counted`.
  */
-export const compatibleTaskList = (tokens: readonly BlockToken[] = []): BlockToken[] =>
+export const compatibleTaskList = (tokens: readonly BlockToken[] = [], counted = false): BlockToken[] =>
   tokens.flatMap((token): BlockToken[] => {
-    if (token.type === 'list') return listRuns(token)
-    if ('tokens' in token) token.tokens = compatibleTaskList(token.tokens)
+    if (token.type === 'list') {
+      const dates = counted ? null : datesAsText(token)
+      return dates ? compatibleTaskList(dates) : listRuns(token, counted)
+    }
+    if ('tokens' in token) token.tokens = compatibleTaskList(token.tokens, counted)
     return [token]
   })
 
-function listRuns(list: ListToken): ListToken[] {
+function listRuns(list: ListToken, counted: boolean): ListToken[] {
   const runs: ListToken[] = []
   list.items.forEach((item, index) => {
-    readItem(item, list.loose)
+    readItem(item, list.loose, counted)
     const run = runs.at(-1)
     if (run?.listType === item.listItemType) run.items.push(item)
     else {
@@ -29,8 +33,8 @@ function listRuns(list: ListToken): ListToken[] {
   return runs
 }
 
-function readItem(item: ListItemToken, isLoose: boolean): void {
-  item.tokens = compatibleTaskList(item.tokens)
+function readItem(item: ListItemToken, isLoose: boolean, counted: boolean): void {
+  item.tokens = compatibleTaskList(item.tokens, counted)
   readTask(item)
   if (isLoose) return
   for (const token of item.tokens) if (token.type === 'paragraph') token.type = 'text'

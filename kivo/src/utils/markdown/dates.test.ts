@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { lexBlock } from './lexBlock'
+
+test.each([
+  ['days', '3. mai\nrain\n\n7. mai\n   - a', ['3. mai\nrain', '7. mai', 'list']],
+  [
+    'days in a row, one below the other',
+    '3. mai: a\n4. mai: b\n\n5. mai: c',
+    ['3. mai: a\n4. mai: b', '5. mai: c'],
+  ],
+  [
+    'one that is written otherwise',
+    '23. Mai\n\n24. und 25. Mai\n\n27. Mai',
+    ['23. Mai', '24. und 25. Mai', '27. Mai'],
+  ],
+  ['days in figures', '12. 5. 1999 a\n\n17. 5. 1999 b', ['12. 5. 1999 a', '17. 5. 1999 b']],
+  ['years', '1898. a\n1944. b', ['1898. a\n1944. b']],
+  ['months that are counted', '1. Januar\n2. Februar', ['list']],
+  ['a day among other items', '1. a\n2. Mai\n3. b', ['list']],
+  ['a list in a list', '1. 1. a\n2. 1. b', ['list']],
+  ['large numbers', '123456789. a', ['list']],
+])('%s', (_, markdown, blocks) => {
+  expect(lexBlock(markdown).map((token) => ('text' in token ? token.text : token.type))).toEqual(blocks)
+})
