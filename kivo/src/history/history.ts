@@ -58,6 +58,9 @@ interface HistoryHost {
   }
 }
 
+/** Each part of a step is compared with each of a change: more would take seconds. */
+const MOST_COMPARED = 50_000
+
 type InputKind = 'insert' | 'delete'
 
 const isEmpty = (operation: JSONOp): boolean => !operation || operation.length === 0
@@ -132,9 +135,11 @@ export class History implements UndoHistory {
     if (isEmpty(operation)) return
     const inverse = invertOn(operation, before)
     if (isEmpty(inverse)) return
-    const redo = transformed(this.redoStack, operation)
-    const isKept = !this.redoStack.some(({ isRebuild }) => isRebuild) && areWhole(redo, this.redoStack)
-    replaceEntries(this.redoStack, isKept ? redo : [])
+    const undone = partsOf(this.redoStack)
+    const mayStay =
+      !this.redoStack.some(({ isRebuild }) => isRebuild) && undone * partsIn(operation ?? []) < MOST_COMPARED
+    const redo = mayStay ? transformed(this.redoStack, operation) : []
+    replaceEntries(this.redoStack, partsOf(redo) === undone ? redo : [])
     this.push({ id: ++this.lastId, operation: inverse, selection, isRebuild: true })
     this.cutoff()
   }
@@ -310,11 +315,9 @@ const replaceEntries = (stack: HistoryEntry[], entries: readonly HistoryEntry[])
   stack.splice(0, stack.length, ...entries)
 }
 
-/** Whether steps, as they are after a change, still remove, insert and edit all that they did. */
-const areWhole = (after: readonly HistoryEntry[], before: readonly HistoryEntry[]): boolean => {
-  const [left, all] = [after, before].map((stack) => partsIn(stack.map(({ operation }) => operation ?? [])))
-  return left === all
-}
+/** How much steps remove, insert and edit. After a change, it is less if they no longer do all that they did. */
+const partsOf = (stack: readonly HistoryEntry[]): number =>
+  partsIn(stack.map(({ operation }) => operation ?? []))
 
 const partsIn = (operation: JSONOpList): number =>
   operation.reduce<number>((sum, part) => {
