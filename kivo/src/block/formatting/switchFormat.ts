@@ -29,6 +29,8 @@ import { offerEmptyImage } from './inlineImage'
 export function switchFormat(content: Format, type: FormatType): void {
   const sign = keepSign(content)
   if (sign !== null) content.setCursor(sign, sign)
+  // Marks that still wait for a word would stand in the way of others.
+  if (content.getCursor()?.isCollapsed === false) content.kivo.editor.closers.leave()
   const cursor = content.getCursor()
   if (!cursor) return
   const { start: place } = rangeOf(cursor)
