@@ -53,20 +53,20 @@ export class DocumentMatches {
     const { children } = scrollPage
     const records = transactions.candidateState
     const { blocks, records: oldRecords, found, open } = this
-    const isKnown = (block: Block | undefined, before: Block | undefined): boolean =>
-      block !== undefined && block === before && !open.has(block)
+    const isKnown = (now: number, before: number): boolean => {
+      const [block, record] = [children[now], records[now]]
+      if (!block || !record || open.has(block)) return false
+      if (block !== blocks[before] || record !== oldRecords[before]) return false
+      // An edit that was undone meanwhile has left the same record, but maybe made items anew.
+      return 'text' in record || found[before]?.every((match) => match.block.outMostBlock === block) === true
+    }
 
     const shorter = Math.min(children.length, blocks.length)
     let start = 0
-    while (start < shorter && isKnown(children[start], blocks[start]) && records[start] === oldRecords[start])
-      start++
+    while (start < shorter && isKnown(start, start)) start++
     let end = children.length
     let oldEnd = blocks.length
-    while (
-      Math.min(end, oldEnd) > start &&
-      isKnown(children[end - 1], blocks[oldEnd - 1]) &&
-      records[end - 1] === oldRecords[oldEnd - 1]
-    ) {
+    while (Math.min(end, oldEnd) > start && isKnown(end - 1, oldEnd - 1)) {
       end--
       oldEnd--
     }

@@ -100,6 +100,18 @@ describe('finding', () => {
     }
   })
 
+  test('finds an item again that was moved and moved back while nobody searched', async () => {
+    kivo = openEditor('- one\n- two')
+    kivo.search('two', { selectHighlight: true })
+    kivo.editor.searchModule.setVisible(false)
+    await userEvent.keyboard('{Home}{Tab}')
+    kivo.undo()
+    contentAt(0).setCursor(0, 0, true)
+    kivo.editor.searchModule.setVisible(true)
+    kivo.search('two', { selectHighlight: true })
+    expect(textWithCaret(kivo)).toBe('|two|')
+  })
+
   test('follows what is typed', async () => {
     kivo = openEditor('apple\n\nbanana')
     kivo.search('apple')
