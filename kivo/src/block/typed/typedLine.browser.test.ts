@@ -58,8 +58,11 @@ test.each([
   expect(await press(keys, before)).toBe(after)
 })
 
-test('any bullet repeats that of a list which somebody else has marked', async () => {
-  expect(await press('Enter "- b" Enter "- c"', '* a|')).toBe('* a\n* b\n* c|')
+test.each([
+  ['Enter "- b" Enter "- c"', '* a|', '* a\n* b\n* c|'],
+  ['Enter Shift+Tab "- c"', '* a\n  * b|\n  * x\n* y', '* a\n  * b\n* c|\n  * x\n* y'],
+])('any bullet repeats that of a list which somebody else has marked: %s', async (keys, before, after) => {
+  expect(await press(keys, before)).toBe(after)
 })
 
 describe('a line that is typed in the middle of a list', () => {
@@ -217,6 +220,13 @@ test.each([
     '- a\n- b|\n  - x\n  - y\n- z',
     '- a\n\n- b\n\n  - c|\n  - x\n  - y\n\n- z',
   ],
+  [
+    'one of another kind above a text',
+    'Enter Tab "- c" Enter "d"',
+    '1. a|\n\n   b\n\n2. z',
+    '1. a\n\n   - c\n   - d|\n\n   b\n\n2. z',
+  ],
+  ['or above others', 'Enter Tab "1. c"', '* a|\n  * x\n  * y', '* a\n  1. c|\n  * x\n  * y'],
 ])(
   'without blanks, %s stays on the level to which Enter and Tab have led',
   async (_, keys, before, after) => {

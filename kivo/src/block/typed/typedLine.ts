@@ -221,7 +221,7 @@ function nextLevel(
   } = line
   const item = blocks[level.depth]
   // All bullets look the same in the window: whoever has not typed that of the list repeats it with any of them.
-  const isBullet = isOffered(line) && /^[-*+]$/.test(mark) && item?.parent?.blockName !== 'order-list'
+  const isBullet = level.isNext && /^[-*+]$/.test(mark) && item?.parent?.blockName !== 'order-list'
   const isRepeated = isBullet && item && (markOf(item)?.mark ?? mark) === mark
   const here = isRepeated || areMarkedAlike(item, mark, syntax) ? { ...level, isNext: true } : null
   if (here && level.isNext) return here
@@ -368,6 +368,8 @@ const isFurtherIn = (level: Level | null, other: Level): boolean =>
 
 /** Moves a paragraph to another level, with what belongs to it. */
 function bring(paragraph: Block, holders: Holders, level: Level): void {
+  // Tab has begun an item for it, in whose place it is to stand.
+  if (!levelOf(paragraph, holders)) leave(paragraph)
   while (isFurtherIn(levelOf(paragraph, holders), level)) leave(paragraph)
   const { parent } = paragraph
   const holder = holders.blocks[level.isNext ? level.depth : level.depth - 1]
