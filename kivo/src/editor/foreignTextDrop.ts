@@ -1,3 +1,4 @@
+import type { Content } from '../block/base/content'
 import { pasteText } from '../clipboard/paste'
 import { readPaste } from '../clipboard/pastedMarkdown'
 import type { Engine } from '../engine'
@@ -14,11 +15,20 @@ export function attachForeignTextDrop(kivo: Engine): void {
     event.preventDefault()
     const caret = caretAt(document, clientX, clientY)
     const place = caret && resolveEndpoint(caret.node, caret.offset)
-    // In the white space below the text there is none.
-    const block = place?.block ?? nearestBlock(kivo, clientY)?.lastContentInDescendant()
+    // In white space there is none.
+    const block = place?.block ?? textAbove(kivo, clientY)
     if (!block || !kivo.canMutate || !kivo.isBlockInDocument(block)) return
     const offset = place?.offset ?? block.text.length
     block.setCursor(offset, offset, true)
     pasteText(kivo, data)
   })
+}
+
+/** The last text that ends above a height in the window; beside a table, that is one of its cells. */
+function textAbove(kivo: Engine, y: number): Content | null {
+  const nearest = nearestBlock(kivo, y)
+  const texts = [...(nearest?.descendants() ?? [])].filter((node) => node.isContent())
+  const above = texts.findLast(({ domNode }) => domNode.getBoundingClientRect().top <= y)
+  const before = nearest?.prev
+  return above ?? (before?.isParent() ? before.lastContentInDescendant() : null) ?? texts[0] ?? null
 }

@@ -49,6 +49,7 @@ export function findInDocument(editor: RenderedEditor): () => void {
       // A button that has nothing left to do loses the focus to the page.
       const hadFocus = activeElement === body || findBar()?.contains(activeElement)
       engine.setSearchVisible(isVisible)
+      if (!isVisible) takeRoom(container)
       if (!isVisible && hadFocus) editor.focus()
     }),
     subscribe('source-takeover', () => engine.setSearchVisible(false)),
@@ -69,7 +70,23 @@ function scrollToMatch(container: HTMLElement, { matches, index }: Search): void
   const view = container.getBoundingClientRect()
   const top = Math.max(view.top + EDGE, (findBar()?.getBoundingClientRect().bottom ?? 0) + BELOW_BAR)
   const bottom = view.bottom - EDGE
+  giveRoom(container, top - found.top)
   const isInView = found.top >= top && found.bottom <= bottom
   const line = isInView ? found.top : Math.min(TYPEWRITER_LINE, (top + bottom) / 2)
   void holdPlace(container, line, () => match()?.getBoundingClientRect().top ?? null)
 }
+
+/** There is nothing above the first lines that could come into view: the page moves down where the bar would cover them. */
+function giveRoom(container: HTMLElement, covered: number): void {
+  const lacking = covered - container.scrollTop
+  if (lacking > 0) container.style.paddingTop = `${roomIn(container) + lacking}px`
+}
+
+/** Where somebody reads further down, the text stays in its place. */
+function takeRoom(container: HTMLElement): void {
+  const room = roomIn(container)
+  container.style.paddingTop = ''
+  container.scrollTop -= room
+}
+
+const roomIn = ({ style }: HTMLElement): number => Number.parseFloat(style.paddingTop) || 0

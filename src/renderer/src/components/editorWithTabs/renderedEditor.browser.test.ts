@@ -217,6 +217,23 @@ test.each([
   expect(right).toBeLessThanOrEqual(container.getBoundingClientRect().right)
 })
 
+test('a match in the first line comes out from under the find bar, until that is closed', () => {
+  const { container } = editor
+  container.style.cssText = 'height: 300px; overflow: auto'
+  const bar = document.body.appendChild(document.createElement('div'))
+  bar.className = 'search-bar'
+  bar.style.cssText = 'position: absolute; top: 0; height: 80px'
+  onTestFinished(() => bar.remove())
+  open('first', 'found\n')
+  onTestFinished(findInDocument(editor))
+  const top = () => container.querySelector('.pk-content')?.getBoundingClientRect().top ?? 0
+  const before = top()
+  emitter.emit('searchValue', { value: 'found', opt: { selectHighlight: true } })
+  expect(top()).toBeGreaterThan(80)
+  emitter.emit('search-visibility', false)
+  expect(top()).toBe(before)
+})
+
 const WORDS = Array.from({ length: 400 }, (_, index) => 'word '.repeat(1 + (index % 90)).trim())
 
 describe.each([
