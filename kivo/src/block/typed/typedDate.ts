@@ -25,8 +25,7 @@ export function dateWith(content: Content, month = content.text): Block | null {
   const item = content.parent?.parent ?? null
   if (!isListItem(item) || !(NUMBER.test(month) || isMonth(month))) return null
   const { length } = content.text
-  // In a list that goes on, another number has come into the place of a 1.
-  const [typed = null] = /^1[.)]$/.exec(markOf(item)?.mark ?? '') ?? []
+  const [typed = null] = /^\d+[.)]$/.exec(markOf(item)?.mark ?? '') ?? []
   const date = withOwnNumber(content, hasTypedMark(item), typed && `${typed} `)
   if (!date?.content) return null
   const offset = date.content.text.length - length + month.length

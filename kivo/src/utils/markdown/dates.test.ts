@@ -15,6 +15,11 @@ test.each([
   ],
   ['days in figures', '12. 5. 1999 a\n\n17. 5. 1999 b', ['12. 5. 1999 a', '17. 5. 1999 b']],
   ['years', '1898. a\n1944. b', ['1898. a\n1944. b']],
+  [
+    'lists of their own',
+    '3. mai\n\n1. a\n2. b\n\n7. mai\n1. c\n\n3. d',
+    ['3. mai', 'list', '7. mai', 'list', '3. d'],
+  ],
   ['months that are counted', '1. Januar\n2. Februar', ['list']],
   ['a day among other items', '1. a\n2. Mai\n3. b', ['list']],
   ['a list in a list', '1. 1. a\n2. 1. b', ['list']],

@@ -8,22 +8,27 @@ import type { BlockToken, ListItemToken, ListToken, ParagraphToken } from './tok
 export const FIRST_YEAR = 1000
 const LAST_YEAR = 2999
 
-/** The texts of a diary or a chronicle, which has been read as a list; null for any other list. */
-export function datesAsText(list: ListToken & Pick<BlockToken, 'charsToEnd'>): BlockToken[] | null {
-  const { items, raw, charsToEnd } = list
+type TopToken = BlockToken & Pick<BlockToken, 'charsToEnd'>
+
+/** What a diary or a chronicle holds that has been read as a list; null for any other list. */
+export function datesAsText({ charsToEnd, ...list }: TopToken & ListToken): BlockToken[] | null {
+  const { items, raw } = list
   if (items.some(({ orderMarker = '' }) => !/^\d+\.$/.test(orderMarker)) || !hasDates(items)) return null
-  const tokens: BlockToken[] = []
+  const tokens: TopToken[] = []
   let end = 0
-  for (const item of items) {
-    const start = raw.indexOf(item.raw, end)
-    const isBelowBlank = /\n[ \t>]*\n/.test(raw.slice(end, start))
-    const [first, ...others] = textsOf(item)
-    end = start + item.raw.length
+  for (const part of partsOf(items)) {
+    const start = raw.indexOf(part[0].raw, end)
+    const isBelowBlank = hasGap(raw.slice(end, start))
+    end = part.reduce((place, item) => raw.indexOf(item.raw, place) + item.raw.length, start)
+    const source = raw.slice(start, end)
+    const [first, ...others]: TopToken[] = isList(part)
+      ? [{ ...list, start: 1, loose: hasGap(source), raw: source, items: part }]
+      : textsOf(part[0])
     const above = tokens.at(-1)
-    if (above && isParagraph(above) && isParagraph(first) && !isBelowBlank) {
+    if (first && above && isParagraph(above) && isParagraph(first) && !isBelowBlank) {
       above.text += `\n${first.text}`
       above.raw += `\n${first.raw}`
-    } else {
+    } else if (first) {
       if (charsToEnd !== undefined && (isBelowBlank || !above)) first.charsToEnd = charsToEnd - start
       tokens.push(first)
     }
@@ -32,15 +37,33 @@ export function datesAsText(list: ListToken & Pick<BlockToken, 'charsToEnd'>): B
   return tokens
 }
 
+const hasGap = (source: string): boolean => /\n[ \t>]*\n/.test(source)
+
+type Part = [ListItemToken, ...ListItemToken[]]
+
+/** The texts, and the lists that stand below one, such as "1. milk", "2. bread". */
+function partsOf(items: readonly ListItemToken[]): Part[] {
+  const parts: Part[] = []
+  for (const item of items) {
+    const part = parts.at(-1)
+    if (part && isList(part) && !isDate(item) && numberOf(item) === part.length + 1) part.push(item)
+    else parts.push([item])
+  }
+  return parts
+}
+
+const isList = ([first]: Part): boolean => !isDate(first) && numberOf(first) === 1
+
 function hasDates(items: readonly ListItemToken[]): boolean {
-  const numbers = items.map(numberOf)
-  const [start = 0] = numbers
-  if (numbers.every((number) => number >= FIRST_YEAR && number <= LAST_YEAR)) return true
   // "1. January", "2. February" counts the months.
   if (items.length > 1 && items.every((item) => isMonth(wordOf(item), numberOf(item)))) return false
-  const isCounted = numbers.every((number, index) => number === start + index || number === 1)
-  return isCounted ? items.every(isDay) : items.some(isDay)
+  const numbers = items.map(numberOf)
+  const isCounted = numbers.every((number, index) => number === (numbers[0] ?? 0) + index || number === 1)
+  return isCounted ? items.every(isDate) : items.some(isDate)
 }
+
+const isDate = (item: ListItemToken): boolean =>
+  (numberOf(item) >= FIRST_YEAR && numberOf(item) <= LAST_YEAR) || isDay(item)
 
 const numberOf = ({ orderMarker = '' }: ListItemToken): number => Number.parseInt(orderMarker, 10)
 
