@@ -114,7 +114,11 @@ export class AuthorLayout {
     const written =
       (this.hasEqualNumbers && numbered) ||
       marker.padStart(numbered?.startsWith('0') ? numbered.length : 0, '0')
-    const near = own.find((author) => author.marker.length === written.length) ?? own[0] ?? items[0]?.[1]
+    // Bullets and numbers may have other blanks behind them.
+    const near =
+      [...own, ...items.map(([, author]) => author)].find(({ marker }) => marker.length === written.length) ??
+      own[0] ??
+      items[0]?.[1]
     if (!near) return written + gap
     if (near.gap.length === 1 || near.gap.includes('\t')) return written + near.gap
     return written + ' '.repeat(Math.max(1, near.marker.length + near.gap.length - written.length))

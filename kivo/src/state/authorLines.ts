@@ -66,9 +66,9 @@ const pairOf = (engine: string | undefined, author: string | undefined): LinePai
 
 /**
  * How much of the author's layout an edited text keeps, from most to least: all of it; all but the blank lines around what
- * has become another kind of block; all but the blank lines; only the lines that were not edited.
+ * has become another kind of block; all but the blank lines; only the lines that were not edited; nothing.
  */
-const KEPT_LAYOUTS = ['all', 'elsewhere', 'lines', 'unedited'] as const
+const KEPT_LAYOUTS = ['all', 'elsewhere', 'lines', 'unedited', 'none'] as const
 export type KeptLayout = (typeof KEPT_LAYOUTS)[number]
 
 /** Writes an edited text line by line. The number of lines is the same for every layout. */
@@ -168,6 +168,11 @@ export class EditedLines {
 
   /** The edited text line by line, each with the blank lines above it. */
   linesWith(kept: KeptLayout): string[] {
+    if (kept === 'none')
+      return [
+        ...this.after.map(({ text, above }, index) => (index > 0 ? ['', ...above, text].join('\n') : text)),
+        '',
+      ]
     const result: string[] = []
     const texts: string[] = []
     for (const [index, line] of this.after.entries()) {

@@ -10,6 +10,11 @@ const open = (markdown: string) => new JSONState({ options }, markdown)
 const type = (path: Path, offset: number, text: string): JSONOp =>
   editOp([...path, 'text'], 'text-unicode', offset ? [offset, text] : [text])
 const item = (text: string): Doc => ({ name: 'list-item', children: [{ name: 'paragraph', text }] })
+const listOf = (text: string): Doc => ({
+  name: 'bullet-list',
+  meta: { marker: '-', loose: false },
+  children: [item(text)],
+})
 const taskItem = { name: 'task-list-item', children: [{ name: 'paragraph', text: 'fresh' }] }
 const row = (...texts: string[]): Doc => ({
   name: 'table.row',
@@ -82,6 +87,12 @@ test('blank lines at the end of a document stay there alone', () => {
 test.each([
   ['an item becomes text of the one above', '* a\n* b\n\n    * c\n* d', '* c\n* d', '* c\n\n    d'],
   ['an item goes below the one above', '- a\n    - b\n- c\n- d', '- c\n- d', '- c\n    - d'],
+  [
+    'a numbered item with bullets goes below the one above',
+    '1.  a\n2.  b\n    - c\n    - d\n3.  e',
+    '2.  b\n    - c\n    - d\n3.',
+    '    1.  b\n        - c\n        - d\n2.',
+  ],
   [
     'an item begins with its code',
     '- a\n\n    ```\n    b\n    ```\n- c\n\n    d',
@@ -167,6 +178,35 @@ describe('of an edited block, only the lines of the edit change:', () => {
       removeOp([0, 'children', 0], true),
       '8. a\n9. b\n10. c\n\n    d',
       '8. b\n9. c\n\n   d',
+    ],
+    [
+      'an empty line between two items, which no file holds',
+      '- a\n    - b\n    - c\n- d\n    - e',
+      replaceOp([0, 'children', 0], true, {
+        name: 'list-item',
+        children: [
+          { name: 'paragraph', text: 'a' },
+          listOf('b'),
+          { name: 'paragraph', text: '' },
+          listOf('c'),
+        ],
+      }),
+      '',
+      '',
+    ],
+    [
+      'a blank behind the language of code',
+      '1. a\n\n    ```sh\n    b\n    ```\n\n2. c\n\n    - d',
+      replaceOp([0, 'children', 0, 'children', 1, 'meta', 'lang'], 'sh', 'sh '),
+      'sh',
+      'sh ',
+    ],
+    [
+      'the text of an item that holds others',
+      '- a\n    - b\n- c\n    - d\n    - e\n- f\n    - g',
+      replaceOp([...itemText(1), 'text'], 'c', ''),
+      '- c\n    - d\n    - e',
+      '- - d\n  - e',
     ],
     [
       'a word above an item that is set in less',

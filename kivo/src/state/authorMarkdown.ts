@@ -300,18 +300,24 @@ export class AuthorMarkdown {
     const compared = (blocks: Records) => form(withLooseItems(withoutMargin(blocks)))
     const hasFrontMatter = records[0]?.name === 'frontmatter'
     const edited = compared(records)
-    const written = new Map<boolean, string>()
+    const read = (text: string) => this.read(text, hasFrontMatter, edited)
+    // Items whose author has numbered them in another way are compared as if they were counted.
+    const areAlike = (own: Records, wanted: Records) =>
+      [false, true].some(
+        (isCounted) =>
+          this.write(own, undefined, isCounted).join('') ===
+          this.write(wanted, undefined, isCounted).join(''),
+      )
+    let stored: Records | undefined
     return (text) => {
-      const read = this.read(text, hasFrontMatter, edited)
+      const blocks = read(text)
       // Front matter and a text with the same lines would be written alike.
-      if (hasFrontMatter && read[0]?.name !== 'frontmatter') return false
-      // Items whose author has numbered them in another way are compared as if they were counted.
-      const own = compared(read)
-      return [false, true].some((isCounted) => {
-        const wanted = written.get(isCounted) ?? this.write(edited, undefined, isCounted).join('')
-        written.set(isCounted, wanted)
-        return this.write(own, undefined, isCounted).join('') === wanted
-      })
+      if (hasFrontMatter && blocks[0]?.name !== 'frontmatter') return false
+      const own = compared(blocks)
+      if (areAlike(own, edited)) return true
+      // No Markdown holds an empty line between two lists, or a blank behind the language of code.
+      stored ??= compared(read(this.write(records).join('')))
+      return areAlike(own, stored)
     }
   }
 
