@@ -20,6 +20,7 @@ test.each([
     '3. mai\n\n1. a\n2. b\n\n7. mai\n1. c\n\n3. d',
     ['3. mai', 'list', '7. mai', 'list', '3. d'],
   ],
+  ['a list above', '3. a\n   - b\n4. c\n\n12. Mai 2024\nAnn', ['list', '12. Mai 2024\nAnn']],
   ['months that are counted', '1. Januar\n2. Februar', ['list']],
   ['a day among other items', '1. a\n2. Mai\n3. b', ['list']],
   ['a list in a list', '1. 1. a\n2. 1. b', ['list']],

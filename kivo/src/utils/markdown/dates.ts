@@ -12,18 +12,21 @@ type TopToken = BlockToken & Pick<BlockToken, 'charsToEnd'>
 
 /** What a diary or a chronicle holds that has been read as a list; null for any other list. */
 export function datesAsText({ charsToEnd, ...list }: TopToken & ListToken): BlockToken[] | null {
-  const { items, raw } = list
-  if (items.some(({ orderMarker = '' }) => !/^\d+\.$/.test(orderMarker)) || !hasDates(items)) return null
+  const { raw } = list
+  const isPlain = list.items.every(({ orderMarker = '' }) => /^\d+\.$/.test(orderMarker))
+  if (!isPlain || !hasDates(list.items)) return null
   const tokens: TopToken[] = []
   let end = 0
-  for (const part of partsOf(items)) {
-    const start = raw.indexOf(part[0].raw, end)
+  for (const { items, isList } of partsOf(list.items)) {
+    const [item] = items
+    if (!item) continue
+    const start = raw.indexOf(item.raw, end)
     const isBelowBlank = hasGap(raw.slice(end, start))
-    end = part.reduce((place, item) => raw.indexOf(item.raw, place) + item.raw.length, start)
+    end = items.reduce((place, next) => raw.indexOf(next.raw, place) + next.raw.length, start)
     const source = raw.slice(start, end)
-    const [first, ...others]: TopToken[] = isList(part)
-      ? [{ ...list, start: 1, loose: hasGap(source), raw: source, items: part }]
-      : textsOf(part[0])
+    const [first, ...others]: TopToken[] = isList
+      ? [{ ...list, start: numberOf(item), loose: hasGap(source), raw: source, items }]
+      : textsOf(item)
     const above = tokens.at(-1)
     if (first && above && isParagraph(above) && isParagraph(first) && !isBelowBlank) {
       above.text += `\n${first.text}`
@@ -39,20 +42,23 @@ export function datesAsText({ charsToEnd, ...list }: TopToken & ListToken): Bloc
 
 const hasGap = (source: string): boolean => /\n[ \t>]*\n/.test(source)
 
-type Part = [ListItemToken, ...ListItemToken[]]
+interface Part {
+  readonly items: ListItemToken[]
+  readonly isList: boolean
+}
 
-/** The texts, and the lists that stand below one, such as "1. milk", "2. bread". */
+/** The texts, and the lists above, between and below them, such as "1. milk", "2. bread". */
 function partsOf(items: readonly ListItemToken[]): Part[] {
   const parts: Part[] = []
   for (const item of items) {
-    const part = parts.at(-1)
-    if (part && isList(part) && !isDate(item) && numberOf(item) === part.length + 1) part.push(item)
-    else parts.push([item])
+    const { isList = false, items: above = [] } = parts.at(-1) ?? {}
+    const [number, last] = [numberOf(item), above.at(-1)]
+    const isNext = last && (number === numberOf(last) + 1 || (number === 1 && numberOf(last) === 1))
+    if (isList && isNext && !isDate(item)) above.push(item)
+    else parts.push({ items: [item], isList: !isDate(item) && (number === 1 || parts.length === 0) })
   }
   return parts
 }
-
-const isList = ([first]: Part): boolean => !isDate(first) && numberOf(first) === 1
 
 function hasDates(items: readonly ListItemToken[]): boolean {
   // "1. January", "2. February" counts the months.
