@@ -114,8 +114,8 @@ export function pastedBlocks(
   if (!element || !PARAGRAPH_TYPES.has(element[1]?.toLowerCase() ?? '')) {
     // A document that ends with these blocks ends with a whole line, and with no empty ones.
     const end = markdown.indexOf('\n', blankEnd(markdown))
-    // What a number is, depends on where it is pasted.
-    const reader = new MarkdownToState({ ...options, countsDates: true })
+    // What a number of another program is, depends on where it is pasted.
+    const reader = new MarkdownToState({ ...options, countsDates: !own })
     return reader.generate(`${end < 0 ? markdown : markdown.slice(0, end)}\n`)
   }
   const [source] = element

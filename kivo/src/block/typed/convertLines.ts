@@ -17,7 +17,7 @@ import { convertToTask } from './taskShortcut'
 import { putTailBelowCode } from './textBelow'
 import { takeMarkTypedAnew } from './typedAnew'
 import { type TypedBlock, typedBlock } from './typedBlock'
-import { takeDate } from './typedDate'
+import { rememberLines, takeDate } from './typedDate'
 import { completeFrontMatter } from './typedFrontMatter'
 import { takeTypedLine } from './typedLine'
 import { rememberMargin } from './typedMargin'
@@ -98,7 +98,8 @@ function staysText(edit: LineEdit): boolean {
  */
 function isNumberOfText({ content: { text }, typed, written: { start, end, insert } }: LineEdit): boolean {
   if (!isCounted(typed.state)) return false
-  // It has come with the line above, or with words behind it.
+  // Somebody writes behind it, or it has come with the line above, or with words behind it.
+  if (start >= typed.start) return true
   if (start === end) return start < typed.before.length || start + insert.length > typed.start
   return insert ? start + insert.length > typed.start : !/\S$/.test(text.slice(0, start))
 }
@@ -239,6 +240,8 @@ function becomeBlock(content: Format, typed: TypedBlock, before?: string): boole
       rememberDivided(first, blocks, { ...host, text: before }, textChange(before, text, caret).end)
     else if (isListBlock(made)) remember(first, { item: text.slice(0, typed.start) })
     if (mark) rememberMarkAround(first, mark)
+    if (isListBlock(made))
+      rememberLines(first, typed.before ? made.prev : null, typed.after ? made.next : null)
   }
   // "- [ ] " typed at once, or put before a text that was a task already.
   if (first.blockName === 'paragraph.content') convertToTask(first)

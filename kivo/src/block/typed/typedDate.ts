@@ -1,8 +1,9 @@
 import { isMonth } from '../../utils/months'
-import type { Block } from '../base/block'
+import { Block } from '../base/block'
 import type { Content } from '../base/content'
 import { isListBlock } from '../base/listBlock'
 import { isListItem } from '../base/nodeKinds'
+import type { TreeNode } from '../base/treeNode'
 import { withOwnNumber } from '../commonMark/ownNumber'
 import type { ParagraphContent } from '../content/paragraphContent'
 import { keepAsText } from '../writing/writing'
@@ -13,6 +14,18 @@ const NUMBER = /^(?:\d+[.)]|[IVX]+\.) ?$/
 
 /** What is written behind the month when the line goes on. */
 const END_OF_MONTH = /(?:\p{L}\.|[\s,:])$/u
+
+/** The lines of its paragraph above and below an item, which its number has torn out. */
+interface Lines {
+  readonly above: TreeNode | null
+  readonly below: TreeNode | null
+}
+
+const lines = new WeakMap<Content, Lines>()
+
+export function rememberLines(content: Content, above: TreeNode | null, below: TreeNode | null): void {
+  if (above || below) lines.set(content, { above, below })
+}
 
 /** A month right behind the number of the only item shows that this is a word, too: "12. 6. ", "2. Mai: ". */
 export function takeDate(content: Content, last: string): boolean {
@@ -28,11 +41,28 @@ export function dateWith(content: Content, month = content.text): Block | null {
   const [typed = null] = /^\d+[.)]$/.exec(markOf(item)?.mark ?? '') ?? []
   const date = withOwnNumber(content, hasTypedMark(item), typed && `${typed} `)
   if (!date?.content) return null
-  const offset = date.content.text.length - length + month.length
+  const offset = date.content.text.length - length + month.length + joinLines(date, lines.get(content))
   date.content.setCursor(offset, offset, true)
   keepAsText(date.content)
   return date
 }
+
+/** Puts a date back between those lines. How much stands before it then. */
+function joinLines({ content, prev, next }: Block, { above, below }: Partial<Lines> = {}): number {
+  if (!content) return 0
+  if (isLine(below) && below === next) {
+    const end = content.text.length
+    content.edit({ start: end, end, insert: `\n${below.content?.text}` })
+    below.remove()
+  }
+  if (!isLine(above) || above !== prev) return 0
+  const line = `${above.content?.text}\n`
+  content.edit({ start: 0, end: 0, insert: line })
+  above.remove()
+  return line.length
+}
+
+const isLine = (block: unknown): block is Block => block instanceof Block && block.blockName === 'paragraph'
 
 /**
  * The text of a day or the like right behind the mark of an item, which a file of another program has as a list in that. As one, Enter
