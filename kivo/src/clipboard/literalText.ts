@@ -45,18 +45,30 @@ export function escapeLines(root: HTMLElement): void {
       text.data.trim() && !text.parentElement?.closest('td, th') && edgeOfLine(text, 'previousSibling'),
   )
   const typed = typedItems(lines)
+  const quoted = quotedLines(lines)
   for (const [index, text] of lines.entries()) {
     // Right below a quoted line, a reply would go on with it.
-    const isReply = isBelowText(text) && !isQuoted(text) && isQuoted(lines[index - 1])
+    const isReply = isBelowText(text) && !quoted[index] && quoted[index - 1]
     if (isReply) text.before(root.ownerDocument.createElement('br'))
     const isUnderline =
       isBelowText(text) && /^\s*(?:-+|=+)\s*$/.test(text.data) && edgeOfLine(text, 'nextSibling')
-    const start = typed.has(text) ? NUMBER_IN_ITEM : isUnderline ? /^\s*/ : NUMBER_OR_SIGN
+    const isSign = isUnderline || (!quoted[index] && /^\s*>/.test(text.data))
+    const start = typed.has(text) ? NUMBER_IN_ITEM : isSign ? /^\s*/ : NUMBER_OR_SIGN
     text.data = text.data.replace(start, '$&\\')
   }
 }
 
-const isQuoted = (line: Text | undefined): boolean => line !== undefined && /^\s*>/.test(line.data)
+/** "> 500 kr" is no quote, unless one goes on beside it. But "> 15. May" is. */
+const LIMIT = /^\s*>\s*(?:\p{Sc}\s*)?\d+(?![.)\d]*[.)]\s)/u
+
+function quotedLines(lines: readonly Text[]): readonly boolean[] {
+  const isQuote = ({ data }: Text): boolean => /^\s*>/.test(data) && !LIMIT.test(data)
+  return lines.map((line, index) => {
+    const [above, below] = [lines[index - 1], lines[index + 1]]
+    const beside = [isBelowText(line) && above, below && isBelowText(below) && below]
+    return isQuote(line) || (LIMIT.test(line.data) && beside.some((other) => other && isQuote(other)))
+  })
+}
 
 /** Of the lines of a page, the items of lists that somebody typed: several with a dash, one below the other. */
 function typedItems(lines: readonly Text[]): ReadonlySet<Text> {
@@ -83,8 +95,11 @@ function edgeOfLine(node: ChildNode, side: 'previousSibling' | 'nextSibling'): E
   return parent.matches(BLOCKS) ? parent : edgeOfLine(parent, side)
 }
 
+/** Here a backslash would be taken for a part of the syntax. */
+const BEFORE_SIGN = /\\(?=[!-/:-@[-`{-~]|$)/g
+
 function withoutMarks(source: string, options: KivoOptions): string {
-  let text = source.replace(/\\(?=[!-/:-@[-`{-~]|$)/g, '\\\\')
+  let text = source.replace(BEFORE_SIGN, '\\\\')
   for (let level = 0; level < MOST_LEVELS; level++) {
     const marks = parseInline(text, { options, profile: 'inline' }).filter(({ type }) => !PLAIN.has(type))
     if (marks.length === 0) return text
@@ -116,8 +131,11 @@ export function escapeSigns(root: HTMLElement): void {
 /** Where such a sign lowers a text, it strikes none out. */
 const SIGNS = { superSubScript: false }
 
+/** A folder of a network or a disk. */
+const PATH = /(?<!\S)(?:\\\\|[a-z]:\\)\S+/gi
+
 function withoutSigns(source: string): string {
-  let text = source
+  let text = source.replace(PATH, (path) => path.replace(BEFORE_SIGN, '\\\\'))
   for (let level = 0; level < MOST_LEVELS; level++) {
     const signs = parseInline(text, { profile: 'inline', options: SIGNS }).filter(
       ({ type, range }) => type in INLINE_FORMATS && !isAroundWords(text, range),

@@ -106,6 +106,12 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
       '',
       '60\\*40*30 cm\n\n15 €\\*, 18 €*\n\n(\\*) and (*)\n\n5\\~10 to 15~20\n\na *word*, ~gone~',
     ],
+    [
+      'limits, which are no quotes, and folders',
+      '<ul><li>&gt; 500 kr: free</li></ul><p>&gt;100 st<br>&gt; 200 st</p><p>&gt; We meet at<br>&gt; 3 pm</p><p>On \\\\nas\\_a</p>',
+      '',
+      '- \\> 500 kr: free\n\n\\>100 st  \n\\> 200 st\n\n> We meet at  \n> 3 pm\n\nOn \\\\\\nas\\\\_a',
+    ],
     ['a line of tildes', '<p>Bye<br>~~~~~<br>Ben</p>', '', 'Bye  \n\\~~~~~  \nBen'],
     [
       'a price list with signs',

@@ -4,7 +4,7 @@ import { DATA_URL_REG, IMAGE_EXT_REG, URL_REG } from './constants'
 test.each([
   [
     URL_REG,
-    ['https://a.bc/d', 'HTTP://localhost:8080/a', 'http://[::1]/a'],
+    ['https://a.bc/d', 'HTTP://localhost:8080/a', 'http://[::1]/a', 'https://münchen.de/a'],
     ['https://a.bc', 'ftp://a.bc/d', 'a.bc/d'],
   ],
   [IMAGE_EXT_REG, ['a.PNG', 'a.jpg?b'], ['a.png#b', 'a.pngx']],

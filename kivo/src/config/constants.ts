@@ -30,6 +30,7 @@ export const LONGEST_QUERY = 60
 export const IMAGE_EXT_REG = /\.(?:jpeg|jpg|png|gif|svg|webp)(?=\?|$)/i
 
 /** The start of a web address that has a path: a bare host does not count. */
-export const URL_REG = /^https?:\/\/(?:[\w.~-]+\.[a-z]{2,}|[\d.]+|localhost|\[[\da-f.:]+\])(?::\d{1,5})?\/\S/i
+export const URL_REG =
+  /^https?:\/\/(?:[\p{L}\p{M}\p{N}_.~-]+\.[\p{L}\p{M}]{2,}|[\d.]+|localhost|\[[\da-f.:]+\])(?::\d{1,5})?\/\S/iu
 
 export const DATA_URL_REG = /^data:image\/[\w+-]+(?:;[\w-]+=[\w-]+|;base64)*,[A-Za-z0-9+/]+={0,2}$/

@@ -65,6 +65,7 @@ async function follow(href: string, readOnly?: boolean): Promise<string[]> {
 
 test.each([
   ['https://example.com/a?b#c', 'browse https://example.com/a?b#c'],
+  ['https://münchen.de/a', 'browse https://münchen.de/a'],
   ['http://localhost:8080', 'browse http://localhost:8080'],
   ['my%20notes.md#%E4%B8%AD', 'edit /my notes.md {"anchor":"%E4%B8%AD"}'],
   ['<my notes.md>', 'edit /my notes.md {"anchor":""}'],

@@ -7,7 +7,8 @@ import { t } from '../i18n'
 import { log } from '../utils/logger'
 import { openFileOrFolder } from './fileCommands'
 
-const WEB_ADDRESS = /^https?:\/\/(?:[\w.~-]+\.[a-z]{2,}|[\d.]+|localhost|\[[\da-f.:]+\])/i
+const WEB_ADDRESS =
+  /^https?:\/\/(?:[\p{L}\p{M}\p{N}_.~-]+\.[\p{L}\p{M}]{2,}|[\d.]+|localhost|\[[\da-f.:]+\])/iu
 const OTHER_ADDRESS = /^[a-z\d]+:\/\//i
 
 export function registerLinkClicks(desktop: Pick<Desktop, 'dialogs' | 'messages' | 'system'>): void {
