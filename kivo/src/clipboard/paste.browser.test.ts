@@ -522,6 +522,17 @@ describe('over cells that were selected backwards,', () => {
   })
 })
 
+test('days that are moved keep their numbers, and none has a backslash in a message', async () => {
+  const page = new TestPage('3. maj\na\n\n6. maj\nb|\n\n9. maj\nc\n\n- d')
+  await page.press('Home ArrowUp Home Shift+ArrowDown Shift+ArrowDown Shift+ArrowDown Shift+End')
+  const text = take('cut')
+  expect(text).toBe('6. maj\nb\n\n9. maj\nc\n')
+  await page.press('Control+End Enter')
+  offer(ownBlocks(text))
+  expect(page.shown).toBe('3\\. maj\na\n\n- d\n\n- 6\\. maj\n  b\n\n  9\\. maj\n  c|')
+  page.close()
+})
+
 test.each<[string, (page: TestPage) => unknown, string]>([
   ['takes the place of what is selected', () => {}, 'ax|d'],
   ['replaces nothing that was typed meanwhile', (page) => page.press('"yz"'), 'ayzx|d'],

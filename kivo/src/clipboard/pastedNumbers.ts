@@ -10,6 +10,7 @@ import {
   type OrderListState,
 } from '../state/blockState'
 import { asText } from '../state/textLines'
+import { lexBlock } from '../utils/markdown/lexBlock'
 import { isItem } from './listItems'
 import type { PasteData } from './pastedMarkdown'
 import { type Position, paragraph, type Records, recordAt, withChildren, withText } from './recordTree'
@@ -112,6 +113,14 @@ export function withPlainStart(line: string): string {
   const plain = line.replace(/^(\d*)\\(?=[-+#>.)]|\* )/, '$1')
   return asText(plain) === line ? plain : line
 }
+
+/** Dates without the backslash that a file has for the sake of other readers: somebody may send them in a message. */
+export const withPlainDates = (markdown: string): string =>
+  markdown.replace(
+    /^([ >]*(?:[-*+] +)*)(\d+)\\(\. .*)$/gm,
+    (line, marks: string, number: string, rest: string) =>
+      lexBlock(number + rest)[0]?.type === 'paragraph' ? marks + number + rest : line,
+  )
 
 /** The blocks of an item whose mark is a word. So are those right behind it, as in "12. 11. 2026" and "12. - 14. Mai". */
 function withMark(

@@ -393,8 +393,10 @@ export class SessionHost {
     const isSilent = (id: string) => window.silentDocuments.some(({ document }) => document.id === id)
     const initialization = {
       ...found,
-      // Nothing is known yet of what stands on a disk that does not respond.
-      documentStatuses: found.documentStatuses.filter(({ documentId }) => !isSilent(documentId)),
+      // Nothing is known yet of what stands on a disk that does not respond, but for what the text began with.
+      documentStatuses: found.documentStatuses.map((status) =>
+        isSilent(status.documentId) ? { ...status, diskMissing: false, diskConflict: false } : status,
+      ),
     }
     window.changedFiles = changedFiles(initialization)
     const startupWarning = this.#startupWarning
