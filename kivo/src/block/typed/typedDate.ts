@@ -38,13 +38,25 @@ export function dateWith(content: Content, month = content.text): Block | null {
   const item = content.parent?.parent ?? null
   if (!isListItem(item) || !(NUMBER.test(month) || isMonth(month))) return null
   const { length } = content.text
-  const [typed = null] = /^\d+[.)]$/.exec(markOf(item)?.mark ?? '') ?? []
-  const date = withOwnNumber(content, hasTypedMark(item), typed && `${typed} `)
+  const mark = markOf(item)?.mark ?? ''
+  const number = /^\d+[.)]$/.test(mark) ? `${mark} ` : null
+  // In the middle of a list, that has counted on in its place.
+  if (number && Number.parseInt(mark, 10) === 1 && item.prev && item.next)
+    return withNumber(content, number, month.length)
+  const date = withOwnNumber(content, hasTypedMark(item), number)
   if (!date?.content) return null
   const offset = date.content.text.length - length + month.length + joinLines(date, lines.get(content))
   date.content.setCursor(offset, offset, true)
   keepAsText(date.content)
   return date
+}
+
+/** An item whose text begins with its number, too. */
+function withNumber(content: Content, number: string, place: number): Block | null {
+  content.edit({ start: 0, end: 0, insert: number })
+  content.setCursor(number.length + place, number.length + place, true)
+  keepAsText(content)
+  return content.parent instanceof Block ? content.parent : null
 }
 
 /** Puts a date back between those lines. How much stands before it then. */
