@@ -78,6 +78,15 @@ test('a link definition that is moved changes no other line', () => {
   expect(document.getSource()).toBe('text\n\n[b]: 2\n[a]: 1\n[c]: 3\n')
 })
 
+test('a new list is set in like those near it', () => {
+  const document = open('- a\n    - b\n\ntext')
+  const outer = { name: 'list-item', children: [{ name: 'paragraph', text: 'c' }, listOf('d')] }
+  document.apply(
+    insertOp([2], { name: 'bullet-list', meta: { marker: '-', loose: false }, children: [outer] }),
+  )
+  expect(document.getSource()).toBe('- a\n    - b\n\ntext\n\n- c\n    - d')
+})
+
 test('blank lines at the end of a document stay there alone', () => {
   const document = open('a\n\n\n')
   document.apply(insertOp([1], { name: 'paragraph', text: 'b' }))

@@ -59,6 +59,9 @@ interface Edited {
   readonly stretches: readonly Pick<Stretch, 'records' | 'text'>[]
 }
 
+/** So many new blocks may stand between a new list and the text that shows how its author sets lists in. */
+const MOST_BETWEEN = 50
+
 /**
  * Writes a document as its author did: what was not edited stands there to the character, and of a block that was edited
  * the lines that the edit did not touch.
@@ -169,16 +172,22 @@ export class AuthorMarkdown {
     const [first] = records
     const known = first && this.runs.get(first)
     if (known && isSame(known.records, records)) return known
-    const run = { records, text: this.textOf(records) }
+    const run = { records, text: this.textOf(records, stretchNear(states, index)) }
     if (first) this.runs.set(first, run)
     return run
   }
 
-  private textOf(records: Records): Pieces {
+  private textOf(records: Records, near?: Stretch): Pieces {
     const groups = groupsOf(records)
     const [stretch, ...others] = groups.flatMap(({ stretches }) => stretches)
     const guests = guestsOf(records)
-    if (!stretch || records.every(isConflict)) return this.write(records)
+    if (records.every(isConflict)) return this.write(records)
+    if (!stretch) {
+      // A new list is set in like the others.
+      const isSetIn = records.some(isAnyListState) && levelStepNear(near)
+      const written = near && isSetIn ? this.edited([{ records, stretches: [] }], [''], near) : null
+      return written === null ? this.write(records) : [written]
+    }
     if (others.length === 0) {
       if (isSame(stretch.records, records)) return [stretch.text]
       if (guests.length === 0 && this.isWrittenAlike(stretch, records)) return this.write(records, stretch)
@@ -432,6 +441,15 @@ function isLoosened(before: Records, after: Records): boolean {
     const isNew = isAnyListState(was) && isAnyListState(record) && !was.meta.loose && record.meta.loose
     return isNew || isLoosened(was.children, record.children)
   })
+}
+
+/** One of those that blocks around a place were read from. */
+function stretchNear(states: Records, index: number): Stretch | undefined {
+  for (let distance = 1; distance < MOST_BETWEEN; distance++) {
+    const stretch = lastOrigin(states[index - distance]) ?? firstOrigin(states[index + distance])
+    if (stretch) return stretch
+  }
+  return undefined
 }
 
 const styleOf = ({ listIndentation, fancyLists }: KivoOptions): string => `${listIndentation} ${fancyLists}`
