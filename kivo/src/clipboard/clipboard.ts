@@ -138,14 +138,14 @@ export class Clipboard {
   copyHandler(event: ClipboardEvent): boolean {
     const { clipboardData, type } = event
     const image = this.kivo.editor.selection.image
-    const { html, text, isWords } = image
+    const { html, text, isWords, source } = image
       ? this.copyImage(image.imageInfo.token.raw)
       : this.getClipboardData(type === 'cut')
     // Without anything to copy, the clipboard keeps what it has.
     if (!clipboardData || !text) return false
     clipboardData.setData('text/html', html)
     clipboardData.setData('text/plain', text)
-    clipboardData.setData(OWN_FORMAT, isWords ? 'words' : 'blocks')
+    clipboardData.setData(OWN_FORMAT, [isWords ? 'words' : 'blocks', ...(source ? [source] : [])].join('\n'))
     return true
   }
 

@@ -12,7 +12,7 @@ import { isRightToLeft } from '../utils/dom'
 import { isOpenHtml } from '../utils/markdown/htmlBlocks'
 import { sanitize } from '../utils/sanitize'
 import { markAsMarkdown } from './markedHtml'
-import { withPlainDates, withPlainStart } from './pastedNumbers'
+import { asMessage, withPlainStart } from './pastedNumbers'
 import { edgeText, paragraph, placeOf, type Records, recordAt, replaceAt } from './recordTree'
 import { withSelectedCells } from './selectedCells'
 import { withSelectedCode } from './selectedCode'
@@ -25,6 +25,7 @@ interface Selected {
   readonly text: string
   readonly markdown: string
   readonly isWords?: boolean
+  readonly source?: string
 }
 
 /** What is selected, in the form that a kind of copy asks for; a cut takes formats along whose text it takes. */
@@ -68,9 +69,12 @@ function clipboardData(
         ),
         text: copied.text,
         isWords: copied.isWords,
+        source: copied.source,
       }
+    case CopyType.COPY_AS_MARKDOWN:
+      return { html: '', text: copied.source ?? copied.text, isWords: copied.isWords }
     default:
-      return { html: '', text: copied.text, isWords: copied.isWords }
+      return { html: '', text: copied.text, isWords: copied.isWords, source: copied.source }
   }
 }
 
@@ -94,7 +98,7 @@ function selected(kivo: Engine, isCut: boolean, marked?: ResolvedTextSelection):
     const whole = records.slice(from.at[0], (to.at[0] ?? 0) + 1)
     const copied = withoutOpenHtml(sliceRange(records, from, to))
     const markdown = before + kivo.editor.jsonState.copySource(copied, whole) + after
-    return { text: withPlainDates(markdown), markdown }
+    return { text: asMessage(markdown), markdown, source: markdown }
   }
   const range = { start: start.offset, end: end.offset }
   const text = start.block.partOf(isCut ? start.block.rangeToCut(range) : range)

@@ -116,7 +116,7 @@ function withBackslashes(text: string, tokens: readonly InlineToken[]): string {
     .join('\\')
 }
 
-/** Signs of a page that would be marks, but stand for a note or a sum: "5 €*, 7 €*", "60*40*30", "5~10". */
+/** Signs of a page that would be marks, but stand for a note, a sum or a gap: "5 €*, 7 €*", "60*40*30", "5~10", "__/__". */
 export function escapeSigns(root: HTMLElement): void {
   for (const text of textsIn(root)) {
     const { parentElement: parent } = text
@@ -153,7 +153,7 @@ function isAroundWords(text: string, { start, end }: SourceRange): boolean {
   return (
     /^$|[\s\p{Lo}\p{Ps}\p{Pi}\p{Pd}"'/]/u.test(before) &&
     /^$|[^\p{L}\p{N}]|\p{Lo}/u.test(behind) &&
-    !/^[*_~]+[\p{Pe}.,:;!?]/u.test(text.slice(start, end))
+    /^[*_~]+(?![\p{Pe}.,:;!?]).*[\p{L}\p{N}]/su.test(text.slice(start, end))
   )
 }
 

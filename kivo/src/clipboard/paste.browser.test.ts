@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { getClipBoardHtml } from '../export/html'
 import { openEditor, sourceOf } from '../testing/editor'
 import { textWith } from '../testing/mouse'
-import { type Offer, offer, ownBlocks, paste, take } from '../testing/paste'
+import { type Offer, offer, ownBlocks, paste, take, takeAll } from '../testing/paste'
 import { TestPage } from '../testing/press'
 import { OWN_FORMAT } from './types'
 
@@ -525,10 +525,10 @@ describe('over cells that were selected backwards,', () => {
 test('days that are moved keep their numbers, and none has a backslash in a message', async () => {
   const page = new TestPage('3. maj\na\n\n6. maj\nb|\n\n9. maj\nc\n\n- d')
   await page.press('Home ArrowUp Home Shift+ArrowDown Shift+ArrowDown Shift+ArrowDown Shift+End')
-  const text = take('cut')
-  expect(text).toBe('6. maj\nb\n\n9. maj\nc\n')
+  const cut = takeAll('cut')
+  expect(cut.text).toBe('6. maj\nb\n\n9. maj\nc\n')
   await page.press('Control+End Enter')
-  offer(ownBlocks(text))
+  offer(cut)
   expect(page.shown).toBe('3\\. maj\na\n\n- d\n\n- 6\\. maj\n  b\n\n  9\\. maj\n  c|')
   page.close()
 })

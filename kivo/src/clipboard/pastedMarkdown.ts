@@ -30,9 +30,10 @@ export function readPaste(data: DataTransfer): PasteData {
   const imagesAmong = (files: Iterable<File | null>): File[] =>
     [...files].filter((file) => file !== null).filter(({ type }) => type.startsWith('image/'))
   const imageFiles = imagesAmong(data.files)
-  const own = data.getData(OWN_FORMAT)
+  const [own = '', ...source] = data.getData(OWN_FORMAT).split('\n')
   // Where a page may divide its words, nobody sees, and no search would find them.
-  const [text, html] = [toLines(data.getData('text/plain')), data.getData('text/html')].map((copy) =>
+  const plain = source.length > 0 ? source.join('\n') : toLines(data.getData('text/plain'))
+  const [text, html] = [plain, data.getData('text/html')].map((copy) =>
     own ? copy : copy.replace(/\u00ad|&shy;/g, ''),
   ) as [string, string]
   return {

@@ -10,7 +10,6 @@ import {
   type OrderListState,
 } from '../state/blockState'
 import { asText } from '../state/textLines'
-import { lexBlock } from '../utils/markdown/lexBlock'
 import { isItem } from './listItems'
 import type { PasteData } from './pastedMarkdown'
 import { type Position, paragraph, type Records, recordAt, withChildren, withText } from './recordTree'
@@ -114,13 +113,12 @@ export function withPlainStart(line: string): string {
   return asText(plain) === line ? plain : line
 }
 
-/** Dates without the backslash that a file has for the sake of other readers: somebody may send them in a message. */
-export const withPlainDates = (markdown: string): string =>
-  markdown.replace(
-    /^([ >]*(?:[-*+] +)*)(\d+)\\(\. .*)$/gm,
-    (line, marks: string, number: string, rest: string) =>
-      lexBlock(number + rest)[0]?.type === 'paragraph' ? marks + number + rest : line,
-  )
+/** Fenced code, or the start of a line with a backslash before the sign that would make a block of it. */
+const START = /^[ \t>]*(`{3,}|~{3,})[\s\S]*?^[ \t>]*\1|^([ >]*(?:[-*+] +)*\d*)\\(?=[.)>])/gm
+
+/** Lines as somebody sends them in a message: their numbers and signs need no backslash there. */
+export const asMessage = (markdown: string): string =>
+  markdown.replace(START, (found: string, fence?: string, start = '') => (fence ? found : start))
 
 /** The blocks of an item whose mark is a word. So are those right behind it, as in "12. 11. 2026" and "12. - 14. Mai". */
 function withMark(

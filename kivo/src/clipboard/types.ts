@@ -17,7 +17,9 @@ export interface ClipboardData {
   readonly text: string
   /** Whether the text comes out of a text, in which nothing is the mark of a block. */
   readonly isWords?: boolean
+  /** The Markdown of the document, of which a message needs less. */
+  readonly source?: string
 }
 
-/** The format in which this editor says on the clipboard whether it has copied "words" or "blocks". */
+/** The format in which this editor says on the clipboard whether it has copied "words" or "blocks", and below that their source. */
 export const OWN_FORMAT = 'text/x-quirelle'

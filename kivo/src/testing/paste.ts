@@ -30,13 +30,20 @@ export function offer(offered: Offer): void {
   document.activeElement?.dispatchEvent(pasteEvent(offered))
 }
 
-/** Lets the focused element copy or cut what is selected, and returns the text that it gives. */
+/** Lets the focused element copy or cut what is selected, and returns the Markdown that it gives. */
 export function take(type: 'copy' | 'cut'): string {
+  const { text = '', other: [, own] = ['', ''] } = takeAll(type)
+  const [, ...source] = own.split('\n')
+  return source.length > 0 ? source.join('\n') : text
+}
+
+/** The same with all that goes to the clipboard, but for HTML. */
+export function takeAll(type: 'copy' | 'cut'): Offer {
   // The clipboard of the system is shared with other tests.
   const clipboardData = new DataTransfer()
   const event = new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true })
   document.activeElement?.dispatchEvent(event)
-  return clipboardData.getData('text/plain')
+  return { text: clipboardData.getData('text/plain'), other: [OWN_FORMAT, clipboardData.getData(OWN_FORMAT)] }
 }
 
 /**
