@@ -40,9 +40,8 @@ export function dateWith(content: Content, month = content.text): Block | null {
   const { length } = content.text
   const mark = markOf(item)?.mark ?? ''
   const number = /^\d+[.)]$/.test(mark) ? `${mark} ` : null
-  // In the middle of a list, that has counted on in its place.
-  if (number && Number.parseInt(mark, 10) === 1 && item.prev && item.next)
-    return withNumber(content, number, month.length)
+  // In the middle of a list, that counts in its place.
+  if (number && item.prev && item.next) return withNumber(content, number, month.length)
   const date = withOwnNumber(content, hasTypedMark(item), number)
   if (!date?.content) return null
   const offset = date.content.text.length - length + month.length + joinLines(date, lines.get(content))

@@ -73,13 +73,16 @@ const isDate = (item: ListItemToken): boolean =>
 
 const numberOf = ({ orderMarker = '' }: ListItemToken): number => Number.parseInt(orderMarker, 10)
 
-/** A month stands behind the number, by its name or by a number of its own: "12. 6." But "1. 1." begins a list in a list. */
+/**
+ * A month stands behind the number, by its name or by a number of its own: "12. 6." But "1. 1." begins a list in a list, and the
+ * first of "1. 3. Mai" is the number of an item.
+ */
 function isDay(item: ListItemToken): boolean {
   const [first] = item.tokens
   if (first?.type !== 'list') return isMonth(wordOf(item))
   const [month, other] = first.items
   const [day, number] = [numberOf(item), month && first.ordered ? numberOf(month) : 0]
-  return !other && day <= 31 && number <= 12 && day * number > 1
+  return !other && day <= 31 && number <= 12 && day * number > 1 && !isMonth(month ? wordOf(month) : '')
 }
 
 function wordOf({ tokens: [first] }: ListItemToken): string {
