@@ -9,7 +9,7 @@ import type { HtmlToMarkdown } from './htmlToMarkdown'
 import { isMarkedAsMarkdown, parseHtml } from './markedHtml'
 import { singleHttpUrl } from './pageTitle'
 import { isFromWordProcessor, normalizePastedHtml } from './pastedHtml'
-import { OWN_FORMAT, PasteType } from './types'
+import { copiedSource, OWN_FORMAT, PasteType } from './types'
 
 /** An element with its start tag on one line. */
 const SINGLE_ELEMENT = /^<([a-z\d-]+)(?: [^\n>]*)?>[\s\S]+<\/[^<>]+>$/i
@@ -30,9 +30,9 @@ export function readPaste(data: DataTransfer): PasteData {
   const imagesAmong = (files: Iterable<File | null>): File[] =>
     [...files].filter((file) => file !== null).filter(({ type }) => type.startsWith('image/'))
   const imageFiles = imagesAmong(data.files)
-  const [own = '', ...source] = data.getData(OWN_FORMAT).split('\n')
+  const [own = ''] = data.getData(OWN_FORMAT).split('\n')
   // Where a page may divide its words, nobody sees, and no search would find them.
-  const plain = source.length > 0 ? source.join('\n') : toLines(data.getData('text/plain'))
+  const plain = copiedSource(data) ?? toLines(data.getData('text/plain'))
   const [text, html] = [plain, data.getData('text/html')].map((copy) =>
     own ? copy : copy.replace(/\u00ad|&shy;/g, ''),
   ) as [string, string]

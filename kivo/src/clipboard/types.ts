@@ -23,3 +23,9 @@ export interface ClipboardData {
 
 /** The format in which this editor says on the clipboard whether it has copied "words" or "blocks", and below that their source. */
 export const OWN_FORMAT = 'text/x-quirelle'
+
+/** The Markdown that this editor has copied, where the text beside it is another one. */
+export function copiedSource(data: DataTransfer): string | null {
+  const [, ...lines] = data.getData(OWN_FORMAT).split('\n')
+  return lines.length > 0 ? lines.join('\n') : null
+}

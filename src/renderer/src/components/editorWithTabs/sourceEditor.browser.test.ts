@@ -45,6 +45,16 @@ test('entering, moving and leaving change no byte, and the caret goes along', as
   expect(area.text()).toBe(OWN_WAY.replace('end', 'eXnd'))
 })
 
+test('dates that were copied from the rendered view keep their backslashes', async () => {
+  await inSource('a')
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', '3. Mai')
+  clipboardData.setData('text/x-quirelle', 'blocks\n3\\. Mai')
+  const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+  document.activeElement?.dispatchEvent(event)
+  expect(area.text()).toBe('3\\. Maia')
+})
+
 test.each([
   ['## Plan\n\n', '## Plan\n\nX'],
   ['a\n', 'a\n\nX'],
