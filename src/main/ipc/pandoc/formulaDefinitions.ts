@@ -12,11 +12,12 @@ export const ROW_HEIGHT = /\\def\\arraystretch\{[\d.]+\}/g
 /**
  * A formula with what its own names mean in their place. A program that compiles it could keep them for what follows, and
  * for what it writes down. With definitions of other kinds a formula stays as it is.
+ * `known` defines names that every formula may use.
  */
-export function withoutDefinitions(formula: string): string {
+export function withoutDefinitions(formula: string, known = ''): string {
   const text = formula.replace(COMMENT, '$1')
   /** Turned round, so that the next one is the last. */
-  const rest = (text.match(TOKEN) ?? []).reverse()
+  const rest = ((known + text).match(TOKEN) ?? []).reverse()
   const meanings = new Map<string, { readonly parameters: number; readonly tokens: readonly string[] }>()
   const result: string[] = []
   for (let count = rest.length; count < MOST_TOKENS; ) {

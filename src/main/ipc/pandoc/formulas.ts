@@ -1,5 +1,5 @@
 import type { PandocTarget } from '#common/pandocFormats'
-import { ROW_HEIGHT } from './formulaDefinitions'
+import { ROW_HEIGHT, withoutDefinitions } from './formulaDefinitions'
 import { readsTex } from './harmlessFormula'
 
 /** Greek capitals that look like Latin ones. */
@@ -46,6 +46,7 @@ const SHORT_NAMES: ReadonlyMap<string, string> = new Map(
     rArr: '\\Rightarrow',
     hArr: '\\Leftrightarrow',
     bm: '\\boldsymbol',
+    AA: 'Å',
     argmin: '\\operatorname*{argmin}',
     argmax: '\\operatorname*{argmax}',
   }),
@@ -55,29 +56,44 @@ const SHORT_NAMES: ReadonlyMap<string, string> = new Map(
 const BEFORE_DEGREE = /\^\s*(?=\\degree(?![a-z]))/gi
 
 /** What pandoc does not know when it typesets a formula, and the nearest that it does. */
-const PLAINER_NAMES: ReadonlyMap<string, string> = new Map(
-  Object.entries({
-    cfrac: '\\frac',
-    dbinom: '\\binom',
-    tbinom: '\\binom',
-    Big: '\\big',
-    Bigl: '\\bigl',
-    Bigr: '\\bigr',
-    bigg: '\\big',
-    biggl: '\\bigl',
-    biggr: '\\bigr',
-    Bigg: '\\big',
-    Biggl: '\\bigl',
-    Biggr: '\\bigr',
-    thinspace: '\\,',
-    enspace: '\\;',
-    notag: '',
-  }),
-)
+const PLAINER_COMMANDS = Object.entries({
+  cfrac: '\\frac',
+  dbinom: '\\binom',
+  tbinom: '\\binom',
+  Big: '\\big',
+  Bigl: '\\bigl',
+  Bigr: '\\bigr',
+  bigg: '\\big',
+  biggl: '\\bigl',
+  biggr: '\\bigr',
+  Bigg: '\\big',
+  Biggl: '\\bigl',
+  Biggr: '\\bigr',
+  thinspace: '\\,',
+  enspace: '\\;',
+  notag: '',
+  bold: '\\mathbf',
+  Bbb: '\\mathbb',
+  frak: '\\mathfrak',
+  S: '§',
+  'bra#1': '\\left\\langle#1\\right|',
+  'ket#1': '\\left|#1\\right\\rangle',
+  'braket#1': '\\left\\langle#1\\right\\rangle',
+  'set#1': '\\left\\{#1\\right\\}',
+  Bra: '\\bra',
+  Ket: '\\ket',
+  Braket: '\\braket',
+  Set: '\\set',
+})
+  .map(([command, plainer]) => `\\def\\${command}{${plainer}}`)
+  .join('')
 const PLAINER_FORMS: readonly (readonly [RegExp, string])[] = [
   [ROW_HEIGHT, ''],
   [/\\(?:text)?color\s*\{[^{}]*\}/g, ''],
+  // The letters that follow, up to the end of the group or cell.
+  [/\\(bf|cal|it|rm|sf|tt)(?![a-z])((?:[^{}&\\]|\\[^\\]|\{[^{}]*\})*)/g, '\\math$1{$2}'],
   [/\{([^{}]*)\\over(?![a-z])([^{}]*)\}/g, '\\frac{$1}{$2}'],
+  [/\{([^{}]*)\\atop(?![a-z])([^{}]*)\}/g, '{\\substack{$1\\\\$2}}'],
   [/(?<=\\(?:begin|end)\{)[dr](?=cases\})/g, ''],
   [/\\operatorname\*?\s*(\{[^{}]*\\[^{}]*\})/g, '\\mathop{\\mathrm$1}'],
   // The number of an equation, which would be left out.
@@ -106,7 +122,7 @@ export function withKnownCommands(formula: string, target: PandocTarget): string
   if (target === 'org' || target === 'rst') return withInnerDisplays(known)
   if (readsTex(target)) return known
   const plainer = PLAINER_FORMS.reduce((text, [form, plain]) => text.replace(form, plain), known)
-  return withNames(plainer, PLAINER_NAMES)
+  return withoutDefinitions(plainer, PLAINER_COMMANDS)
 }
 
 /** Whether its lines are in nothing that would keep them apart. */

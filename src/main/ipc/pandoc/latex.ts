@@ -27,6 +27,9 @@ const INDICATOR = String.raw`\ifPDFTeX
 \let\blackboard\mathbb\renewcommand\mathbb[1]{\ifx1#1\mathds1\else\blackboard{#1}\fi}
 \fi`
 
+/** Around what a sentence means. Not everybody has the package that draws them. */
+const MEANING_BRACKETS = String.raw`\providecommand\llbracket{[\![}\providecommand\rrbracket{]\!]}`
+
 interface Script {
   readonly letters: RegExp
   /** In these the text may be, usually in the first. */
@@ -132,12 +135,14 @@ const SIGNS_BY_COMMAND = String.raw`\ifPDFTeX
 
 /**
  * The newer ones leave out what the font of a text lacks: a sign then comes from the font of formulas, or from one for symbols.
- * None is left out without an error. In a formula it keeps the meaning that it has there, in the name of a file it has none.
+ * None is left out without an error. In a formula it keeps the meaning that it has there, if that font has it; in the name of
+ * a file it has none.
  */
 const SIGN_OF_ANY_FONT = [
   '\\newcommand\\anysign[1]{\\begingroup\\lccode`\\~=`#1\\lowercase{\\endgroup',
   '\\ifdefined~\\expandafter\\let\\csname formula#1\\endcsname~\\else\\expandafter\\def\\csname formula#1\\endcsname{#1}\\fi',
-  '\\protected\\def~}{\\ifincsname#1\\else\\ifmmode\\csname formula#1\\endcsname\\else\\iffontchar\\font`#1 #1\\else',
+  '\\protected\\def~}{\\ifincsname#1\\else\\ifmmode',
+  '\\iffontchar\\textfont0`#1 \\csname formula#1\\endcsname\\else\\text{\\symbolfont#1}\\fi\\else\\iffontchar\\font`#1 #1\\else',
   '\\iffontchar\\textfont0`#1 \\ensuremath{#1}\\else{\\symbolfont\\iffontchar\\font`#1 #1\\else',
   '\\errmessage{No font has the character #1}\\fi}\\fi\\fi\\fi\\fi}\\catcode`#1=\\active}',
 ].join('%\n')
@@ -154,6 +159,7 @@ export function forLatex(document: DocumentTree): DocumentTree {
     ...fonts,
     ...packagesFor(formulas),
     ...(formulas.some((formula) => /\\mathbb\s*\{?1/.test(formula)) ? [INDICATOR] : []),
+    ...(formulas.some((formula) => /\\(?:ll|rr)bracket\b/.test(formula)) ? [MEANING_BRACKETS] : []),
     ...alphabetsFor(formulas),
     ...(findAll(document.blocks, 'CodeBlock').length > 0 ? [BROKEN_LINES] : []),
     ...(findAll(document.blocks, 'Image').some(({ c: [[, , sizes]] }) => sizes.length > 0)
@@ -186,6 +192,9 @@ const packagesFor = (formulas: readonly string[]): readonly string[] =>
     .filter(([, commands]) => formulas.some((formula) => commands.test(formula)))
     .map(([name]) => `\\IfFileExists{${name}.sty}{\\usepackage{${name}}}{}`)
 
+/** In the newer kinds they are another sign, look for a bold font that hardly anybody has, or leave the letters as they are. */
+const BETTER_COMMANDS = { setminus: 'smallsetminus', boldsymbol: 'symbfit', cal: 'mathcal' }
+
 /** Where formulas have a font of their own, as in the newer kinds, these would take Greek letters from that of the text, and lose them. */
 function alphabetsFor(formulas: readonly string[]): readonly string[] {
   const alphabets = ['mathrm', 'mathbf', 'mathsf', 'mathit'].filter((name) =>
@@ -193,13 +202,9 @@ function alphabetsFor(formulas: readonly string[]): readonly string[] {
   )
   const setUp = [
     ...(alphabets.length > 0 ? [`\\unimathsetup{${alphabets.map((name) => `${name}=sym`)}}`] : []),
-    ...(formulas.some((formula) => /\\setminus\b/.test(formula))
-      ? ['\\AtBeginDocument{\\let\\setminus\\smallsetminus}']
-      : []),
-    // It looks for a bold font of formulas, which hardly anybody has.
-    ...(formulas.some((formula) => /\\boldsymbol\b/.test(formula))
-      ? ['\\AtBeginDocument{\\let\\boldsymbol\\symbfit}']
-      : []),
+    ...Object.entries(BETTER_COMMANDS)
+      .filter(([name]) => formulas.some((formula) => new RegExp(`\\\\${name}\\b`).test(formula)))
+      .map(([name, better]) => `\\AtBeginDocument{\\let\\${name}\\${better}}`),
   ]
   return setUp.length > 0 ? [`\\ifdefined\\unimathsetup\n${setUp.join('\n')}\n\\fi`] : []
 }
@@ -222,7 +227,7 @@ function asWords(element: Element): Element {
 
 /** Names, and letters that the font of formulas lacks: these would be missing on the page without an error. */
 const NAMES_AND_WORDS =
-  /\\(?:label|ref|eqref)\s*\{[^{}]*\}|(?:(?![\p{Script=Greek}\p{Script=Common}\0-~])\p{L}\p{M}*)+/gu
+  /\\(?:label|ref|eqref|text)\s*\{[^{}]*\}|(?:µ|(?![\p{Script=Greek}\p{Script=Common}\0-~])\p{L}\p{M}*)+/gu
 
 const withWords = (tex: string): string =>
   tex.replace(NAMES_AND_WORDS, (part) => (part.startsWith('\\') ? part : `{\\text{${part}}}`))
