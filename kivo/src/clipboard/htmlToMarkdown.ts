@@ -183,7 +183,16 @@ function numberOf(item: Element): string | null {
   const own = Number.parseInt(item.getAttribute('value') ?? '', 10)
   const number = Number.isNaN(own) ? (last ?? 0) + distance : own
   numbers.set(item, number)
-  return `${number}.`
+  return `${number}${delimiterOf(list)}`
+}
+
+/** With the same one, a list that begins anew right below another would go on with that. */
+function delimiterOf(list: Element): '.' | ')' {
+  let above = list.previousSibling
+  while (above && !above.textContent?.trim()) above = above.previousSibling
+  const isBelow =
+    above instanceof Element && above.localName === 'ol' && /^1?$/.test(list.getAttribute('start') ?? '')
+  return isBelow && delimiterOf(above as Element) === '.' ? ')' : '.'
 }
 
 /** The language that a web page names by one of the usual classes, on the code or around it. */

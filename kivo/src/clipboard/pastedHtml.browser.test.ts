@@ -112,6 +112,12 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
       '',
       '- \\> 500 kr: free\n\n\\>100 st  \n\\> 200 st\n\n> We meet at  \n> 3 pm\n\nOn \\\\\\nas\\\\_a',
     ],
+    [
+      'two numbered lists, and one that goes on',
+      '<ol><li>a</li></ol><div><br></div><ol><li>b</li><li>c</li></ol><p>x</p><ol><li>d</li></ol><ol start="2"><li>e</li></ol>',
+      '',
+      '1. a\n\n1) b\n2) c\n\nx\n\n1. d\n\n2. e',
+    ],
     ['a line of tildes', '<p>Bye<br>~~~~~<br>Ben</p>', '', 'Bye  \n\\~~~~~  \nBen'],
     [
       'a price list with signs',
@@ -425,7 +431,7 @@ Bye</span>`,
       `<p style="mso-list:l0 level1"><span style="mso-list:Ignore">2.</span>a</p><p style="mso-list:l0 level2"><span
         style="mso-list:Ignore">2.1.</span>b</p><ol><li>c<ol start="3"><li>d</li></ol></li></ol>`,
       '',
-      '2. a\n   1. b\n\n1. c\n\n   3. d',
+      '2. a\n   1. b\n\n1) c\n\n   3. d',
     ],
     [
       'empty lines between, in and around blocks',

@@ -3,18 +3,18 @@
  * another form there than elsewhere. Without their full stop, many short forms are other words.
  */
 const NAMES = [
-  'jaanuar jan. jän. jänner januar január januára janúar janv. janvāris leden ledna siječanj siječnja tammikuu tammikuuta јануар',
-  'feb. feber febr. februar február februára februāris febrúar helmikuu helmikuuta únor února veebruar veljača veljače фебруар',
-  'březen března maaliskuu maaliskuuta mäe. mäerz mar. marca marec mars mart marts märts märz ožujak ožujka март',
-  'abr. abrëll apr. april apríl apríla aprīlis aprill duben dubna huhtikuu huhtikuuta travanj travnja април',
-  'květen května mai maí maijs maj máj mája mee svibanj svibnja toukokuu toukokuuta мај',
-  'červen června jun jún jun. jún. jūn. júna juni júní junij jūnijs juuni kesäkuu kesäkuuta lipanj lipnja јун',
-  'červenec července heinäkuu heinäkuuta jul júl jul. júl. jūl. júla juli júlí julij jūlijs juuli srpanj srpnja јул',
-  'ágú. ágúst aug. august augusta augusts avg. avgust elokuu elokuuta kolovoz kolovoza srpen srpna август',
-  'rujan rujna sep. sept. septembar september septembra septembris syyskuu syyskuuta září септембар',
-  'listopad listopada lokakuu lokakuuta okt. oktobar oktober október októbra oktobris oktoober říjen října октобар',
-  'listopad listopadu marraskuu marraskuuta nov. nóv. novembar november nóvember novembra novembris studeni studenoga новембар',
-  'dec. decembar december decembra decembris des. desember detsember dez. dezember joulukuu joulukuuta prosinac prosinca prosince prosinec децембар',
+  'jaanuar jan. januar januara januari januarja január januára janv. janvāris janvārī janúar jän. jänner leden ledna siječanj siječnja tammikuu tammikuuta јануар јануара',
+  'feb. feber febr. februar februara februari februarja február februára februāris februārī febrúar helmikuu helmikuuta veebruar veljača veljače únor února фебруар фебруара',
+  'březen března maaliskuu maaliskuuta mar. marca marec mars mart marta marts martā mäe. mäerz märts märz ožujak ožujka март марта',
+  'abr. abrëll apr. april aprila aprill apríl apríla aprīlis aprīlī duben dubna huhtikuu huhtikuuta travanj travnja април априла',
+  'květen května mai maijs maijā maj maja maí mee máj mája svibanj svibnja toukokuu toukokuuta мај маја',
+  'jun jun. juna juni junij junija juuni jún jún. júna júní jūn. jūnijs jūnijā kesäkuu kesäkuuta lipanj lipnja červen června јун јуна',
+  'heinäkuu heinäkuuta jul jul. jula juli julij julija juuli júl júl. júla júlí jūl. jūlijs jūlijā srpanj srpnja července červenec јул јула',
+  'aug. august augusta augusti augusts augustā avg. avgust avgusta elokuu elokuuta kolovoz kolovoza srpen srpna ágú. ágúst август августа',
+  'rujan rujna sep. sept. septembar september septembra septembris septembrī syyskuu syyskuuta září септембар септембра',
+  'listopad listopada lokakuu lokakuuta okt. oktobar oktober oktobra oktobris oktobrī oktoober október októbra říjen října октобар октобра',
+  'listopad listopadu marraskuu marraskuuta nov. novembar november novembra novembris novembrī nóv. nóvember studeni studenoga новембар новембра',
+  'dec. decembar december decembra decembris decembrī des. desember detsember dez. dezember joulukuu joulukuuta prosinac prosinca prosince prosinec децембар децембра',
 ].map((names) => names.split(' '))
 
 /** Many write them without accents in a hurry. With a capital, "Maja" is a name. */

@@ -3,6 +3,7 @@ import { lexBlock } from './lexBlock'
 
 test.each([
   ['days', '3. mai\nrain\n\n7. mai\n   - a', ['3. mai\nrain', '7. mai', 'list']],
+  ['days of other languages', '3. junija\n5. августа\n9. dubna', ['3. junija\n5. августа\n9. dubna']],
   [
     'days in a row, one below the other',
     '3. mai: a\n4. mai: b\n\n5. mai: c',
@@ -21,6 +22,7 @@ test.each([
     ['3. mai', 'list', '7. mai', 'list', '3. d'],
   ],
   ['a list above', '3. a\n   - b\n4. c\n\n12. Mai 2024\nAnn', ['list', '12. Mai 2024\nAnn']],
+  ['one item below a date', '2027. Mai 5.\n1. a', ['2027. Mai 5.', 'list']],
   ['months that are counted', '1. Januar\n2. Februar', ['list']],
   ['a day among other items', '1. a\n2. Mai\n3. b', ['list']],
   ['items that begin with a day', '1. 3. Mai: a\n2. 10. Juni: b', ['list']],

@@ -64,7 +64,8 @@ function hasDates(items: readonly ListItemToken[]): boolean {
   // "1. January", "2. February" counts the months.
   if (items.length > 1 && items.every((item) => isMonth(wordOf(item), numberOf(item)))) return false
   const numbers = items.map(numberOf)
-  const isCounted = numbers.every((number, index) => number === (numbers[0] ?? 0) + index || number === 1)
+  const isNext = numbers.every((number, index) => number === (numbers[0] ?? 0) + index)
+  const isCounted = isNext || numbers.every((number) => number === 1)
   return isCounted ? items.every(isDate) : items.some(isDate)
 }
 
