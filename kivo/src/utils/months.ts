@@ -17,18 +17,23 @@ const NAMES = [
   'dec. decembar december decembra decembris decembrī des. desember detsember dez. dezember joulukuu joulukuuta prosinac prosinca prosince prosinec децембар децембра',
 ].map((names) => names.split(' '))
 
-/** Many write them without accents in a hurry. With a capital, "Maja" is a name. */
+/** Many write them without accents in a hurry. */
 const PLAIN_NAMES = NAMES.map((names) => names.map((name) => name.normalize('NFD').replace(/\p{M}/gu, '')))
+
+/** With a capital, these are people. */
+const PEOPLE = new Set(['Augusta', 'Avgusta', 'Jula', 'Julija', 'Juna', 'Maja', 'Mája', 'Mart', 'Marta'])
 
 /**
  * Whether a word is a month as it stands behind the day, with the sign that may end it: "Mai", "mai:", "jan.". A name can be that of
  * two months in two languages: `number` asks for one of them.
  */
 export function isMonth(word: string, number?: number): boolean {
-  const forms = [word, word.replace(/[\s.,:]$/, '')]
+  const name = word.replace(/[\s.,:]$/, '')
+  if (PEOPLE.has(name)) return false
+  const forms = [word, name].map((form) => form.toLowerCase())
   return NAMES.some(
     (names, index) =>
       (number === undefined || number === index + 1) &&
-      forms.some((form) => names.includes(form.toLowerCase()) || PLAIN_NAMES[index]?.includes(form)),
+      forms.some((form) => names.includes(form) || PLAIN_NAMES[index]?.includes(form)),
   )
 }

@@ -23,6 +23,7 @@ test.each([
   ],
   ['a list above', '3. a\n   - b\n4. c\n\n12. Mai 2024\nAnn', ['list', '12. Mai 2024\nAnn']],
   ['one item below a date', '2027. Mai 5.\n1. a', ['2027. Mai 5.', 'list']],
+  ['people', '1. Marta\n2. Maja', ['list']],
   ['months that are counted', '1. Januar\n2. Februar', ['list']],
   ['a day among other items', '1. a\n2. Mai\n3. b', ['list']],
   ['items that begin with a day', '1. 3. Mai: a\n2. 10. Juni: b', ['list']],
