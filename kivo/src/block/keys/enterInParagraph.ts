@@ -184,7 +184,8 @@ function splitItem(content: ParagraphContent, item: Block): void {
 function endDate(content: ParagraphContent, event: KeyboardEvent): boolean {
   const { kivo } = content
   const date = isAtEnd(content) ? dateWith(content) : null
-  if (!date) return false
+  // That of an item stays in its list.
+  if (!date || date === content.block) return false
   takeEnter(content, event)
   const below = createBlock(kivo, emptyStates.paragraph)
   date.parent?.insertAfter(below, date)

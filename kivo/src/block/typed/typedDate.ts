@@ -7,7 +7,7 @@ import type { TreeNode } from '../base/treeNode'
 import { withOwnNumber } from '../commonMark/ownNumber'
 import type { ParagraphContent } from '../content/paragraphContent'
 import { keepAsText } from '../writing/writing'
-import { hasTypedMark, markOf } from './typedMarks'
+import { forgetMark, hasTypedMark, markOf } from './typedMarks'
 
 /** A month as a number, behind that of the day: "12. 6. ", "12. VI. ". */
 const NUMBER = /^(?:\d+[.)]|[IVX]+\.) ?$/
@@ -41,7 +41,10 @@ export function dateWith(content: Content, month = content.text): Block | null {
   const mark = markOf(item)?.mark ?? ''
   const number = /^\d+[.)]$/.test(mark) ? `${mark} ` : null
   // In the middle of a list, that counts in its place.
-  if (number && item.prev && item.next) return withNumber(content, number, month.length)
+  if (number && item.prev && item.next) {
+    forgetMark(item)
+    return withNumber(content, number, month.length)
+  }
   const date = withOwnNumber(content, hasTypedMark(item), number)
   if (!date?.content) return null
   const offset = date.content.text.length - length + month.length + joinLines(date, lines.get(content))

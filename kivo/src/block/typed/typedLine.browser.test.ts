@@ -47,6 +47,7 @@ test.each([
   ['Home Backspace', '3. mai: a\n\n6. mai: c|', '3\\. mai: a|6. mai: c'],
   ['Enter "1. juni x"', '1. a|\n2. b', '1. a\n2. 1\\. juni x|\n3. b'],
   ['Enter "2. juni x"', '1. a|\n2. b', '1. a\n2. 2\\. juni x|\n3. b'],
+  ['Enter "1. juni" Enter "5. juni"', '1. a|\n2. b', '1. a\n2. 1\\. juni\n3. 5\\. juni|\n4. b'],
   ['Home Backspace Enter', '3. mai\na|\n\n6. mai', '3\\. mai\n\n|a\n\n6\\. mai'],
   ['ArrowUp End Shift+Home "4. mai 2024"', '3. mai\n|a', '4\\. mai 2024|\na'],
   ['Enter Enter "x"', '1872. a|\n1880. b\n1914. c', '1872\\. a\n\nx|\n1880. b\n1914. c'],

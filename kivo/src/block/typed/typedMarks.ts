@@ -73,6 +73,9 @@ export function rememberMark(block: Block, mark: TypedMark): void {
   if (isListBlock(block.parent)) typedMarks.set(block.parent, mark)
 }
 
+/** What was typed before an item is a part of its text. */
+export const forgetMark = (item: Block): boolean => typedMarks.delete(item)
+
 /** An item has taken the place of another one. */
 export function keepMark(item: Block, replaced: Block): void {
   const mark = typedMarks.get(replaced) ?? (replaced.parent && typedMarks.get(replaced.parent))
