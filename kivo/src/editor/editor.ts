@@ -4,6 +4,7 @@ import type { Content } from '../block/base/content'
 import { alertsAsRead, selectionAsRead } from '../block/gfm/githubAlertConversion'
 import { registerBlocks } from '../block/registry'
 import { ScrollPage, type SpareBlocks } from '../block/scrollPage'
+import { completeDatesOnClick } from '../block/typed/typedDate'
 import { AddedClosers, type PausedClosers } from '../block/writing/addedClosers'
 import { type PausedTexts, UndecidedText } from '../block/writing/undecidedText'
 import { keepAsText } from '../block/writing/writing'
@@ -114,6 +115,7 @@ export class Editor implements EditorCore, TransactionHost {
     this.textDrag = new TextDrag(this.kivo)
     attachImageDrop(this.kivo, this.clipboard.images)
     attachForeignTextDrop(this.kivo)
+    completeDatesOnClick(this.kivo)
     if (focus) this.focus()
   }
 

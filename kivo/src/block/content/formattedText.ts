@@ -33,6 +33,7 @@ import { keepSetIn } from '../keys/indentedText'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from '../keys/lineBreaks'
 import { convertIfNeeded, convertLine, convertToParagraph, divideAtGaps } from '../typed/convertLines'
 import { blocksReadIn, blocksWithLine, readAnew } from '../typed/leftText'
+import { completeDate } from '../typed/typedDate'
 import { beginAboveText } from '../typed/typedFrontMatter'
 import { completeTypedLine } from '../typed/typedLine'
 import { inputOf } from '../writing/autoPair'
@@ -254,6 +255,10 @@ export abstract class Format extends Content {
     if (event.key === EVENT_KEYS.Enter && !event.shiftKey) {
       if (beginAboveText(this, event)) return true
       completeTypedLine(this)
+    }
+    if (completeDate(this, event)) {
+      this.kivo.editor.activeContentBlock?.keydownHandler(event)
+      return true
     }
     return stepToLineEdge(this, event) || joinDividedText(this, event) || this.decideLine(event)
   }

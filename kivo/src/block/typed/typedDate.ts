@@ -1,3 +1,4 @@
+import type { Engine } from '../../engine'
 import { isMonth } from '../../utils/months'
 import { Block } from '../base/block'
 import type { Content } from '../base/content'
@@ -31,6 +32,33 @@ export function rememberLines(content: Content, above: TreeNode | null, below: T
 export function takeDate(content: Content, last: string): boolean {
   const typed = content.text.slice(0, content.getCursor()?.end.offset)
   return content.text.length > last.length && END_OF_MONTH.test(typed) && dateWith(content, typed) !== null
+}
+
+/** Keys with which somebody leaves what has been typed, or saves it. */
+const LEAVING = /^(?:Arrow|Home|End|Page|Escape|Tab)/
+
+/** A month that was typed as all of an item shows the same once its author does anything else. False for other texts. */
+export function completeDate(
+  content: Content,
+  { key, ctrlKey, metaKey }: Partial<KeyboardEvent> = {},
+): boolean {
+  const isLeft = key === undefined || LEAVING.test(key) || ((ctrlKey || metaKey) && /^[^zy]$/i.test(key))
+  const item = content.parent?.parent ?? null
+  return (
+    isLeft === true &&
+    isListItem(item) &&
+    hasTypedMark(item) &&
+    isMonth(content.text) &&
+    dateWith(content) !== null
+  )
+}
+
+/** So does a click elsewhere. */
+export function completeDatesOnClick({ eventCenter, domNode, editor }: Engine): void {
+  const complete = (): void => {
+    if (editor.activeContentBlock) completeDate(editor.activeContentBlock)
+  }
+  eventCenter.attachDOMEvent(domNode, 'mousedown', complete, true)
 }
 
 /** The paragraph of such a date, with the caret behind that; a line may hold nothing else. */

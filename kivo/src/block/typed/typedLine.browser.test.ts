@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { openEditor } from '../../testing/editor'
+import { click, pointAt } from '../../testing/mouse'
 import { compose, press, TestPage } from '../../testing/press'
 
 /** Types lines with Enter between them. */
@@ -141,6 +142,11 @@ test.each([
   ],
   ['and below the line above it', '"Ann" Shift+Enter "1. juli 2024" Enter "x"', 'Ann\n1\\. juli 2024\n\nx|'],
   ['without accents', '"8. maja" Enter "x"', '8\\. maja\n\nx|'],
+  [
+    'left by another key than Enter',
+    '"1. a" Enter "b" Enter Enter "1. juli" ArrowUp',
+    '1. a\n2. b|\n\n1\\. juli',
+  ],
   ['or in its short form', '"8. jan. a" Enter "9. jan. b"', '8\\. jan. a\n\n9\\. jan. b|'],
   ['or before other words', '"sun" Home "2. juli: "', '2\\. juli: |sun'],
   ['but no longer word', '"1. Maier" Enter "Juliane" Enter "juli"', '1. Maier\n2. Juliane\n3. juli|'],
@@ -293,6 +299,15 @@ test.each([
   expect(await press(`${keys} Backspace`, '|', { preferLooseListItem: false })).toBe(
     `${lines.join('\n').slice(0, -1)}|`,
   )
+})
+
+test('a click elsewhere leaves a month as it was typed, too', async () => {
+  const page = new TestPage('- a|\n\nThe end')
+  await page.press('Enter Enter "1. juli"')
+  await click(pointAt(page.kivo, 'The end', 4))
+  expect(page.shown).toBe('- a\n\n1\\. juli\n\nThe |end')
+  page.expectAllCanBeUndone()
+  page.close()
 })
 
 test('a date above a list leaves its items their numbers', async () => {
