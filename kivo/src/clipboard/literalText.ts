@@ -132,7 +132,7 @@ export function escapeSigns(root: HTMLElement): void {
 const SIGNS = { superSubScript: false }
 
 /** A folder of a network or a disk. */
-const PATH = /(?<!\S)(?:\\\\|[a-z]:\\)\S+/gi
+const PATH = /(?<!\S)(?:\\\\(?=[\p{L}\p{N}])|[a-z]:\\)\S+/giu
 
 function withoutSigns(source: string): string {
   let text = source.replace(PATH, (path) => path.replace(BEFORE_SIGN, '\\\\'))

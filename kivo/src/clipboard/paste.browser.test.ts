@@ -522,6 +522,13 @@ describe('over cells that were selected backwards,', () => {
   })
 })
 
+test('the later paragraphs of an item are copied without its mark', async () => {
+  const page = new TestPage('1. a\n2. b\n\n   c|\n\n   d')
+  await page.press('Home Shift+ArrowDown Shift+End')
+  expect(takeAll('copy').text).toBe('c\n\nd\n')
+  page.close()
+})
+
 test('days that are moved keep their numbers, and none has a backslash in a message', async () => {
   const page = new TestPage('3. maj\na\n\n6. maj\nb|\n\n9. maj\nc\n\n- d')
   await page.press('Home ArrowUp Home Shift+ArrowDown Shift+ArrowDown Shift+ArrowDown Shift+End')

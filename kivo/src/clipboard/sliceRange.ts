@@ -30,11 +30,16 @@ export function sliceRange(records: Records, start: Place, end: Place): Records 
     const list = recordAt(records, at)
     return list && isAnyListState(list) && isSamePosition(at, end.at.slice(0, last + 1))
   })
-  if (depth > 0) {
-    const around = recordAt(records, start.at.slice(0, depth))
-    const [from, to] = [start, end].map((place) => ({ ...place, at: place.at.slice(depth) }))
+  const within = (length: number): Records => {
+    const around = recordAt(records, start.at.slice(0, length))
+    const [from, to] = [start, end].map((place) => ({ ...place, at: place.at.slice(length) }))
     return sliceList(around ? childrenOf(around) : [], from ?? null, to ?? null)
   }
+  // Nothing is selected of the mark above the second paragraph of an item.
+  const item = depth + 2
+  if (depth >= 0 && isSamePosition(start.at.slice(0, item), end.at.slice(0, item)) && start.at[item])
+    return within(item)
+  if (depth > 0) return within(depth)
   // Some paragraphs of an alert are no alert.
   return block.name === 'github-alert' ? block.children : slice
 }
