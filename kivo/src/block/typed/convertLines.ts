@@ -21,7 +21,7 @@ import { rememberLines, takeDate } from './typedDate'
 import { completeFrontMatter } from './typedFrontMatter'
 import { takeTypedLine } from './typedLine'
 import { rememberMargin } from './typedMargin'
-import { holdersOf, rememberMarkAround, type TypedMark } from './typedMarks'
+import { holdersOf, markOf, rememberMarkAround, type TypedMark } from './typedMarks'
 import { takeNextNote } from './typedNote'
 import { canBeginItem, isCounted, keepsNumbers } from './typedNumber'
 
@@ -155,6 +155,10 @@ function blockAt(content: Format, place: number, text = content.text): TypedBloc
   const isInItem = isListItem(block.parent) && block.isFirstChild() && !typed.before
   // Behind a box, readers find no list.
   if (isInItem && isFirstInTask(block) && isAnyListState(typed.state)) return null
+  // Right behind a number that was typed, a dash stands between two days: "24. - 26. Mai".
+  const isTyped = isListItem(block.parent) && markOf(block.parent) !== undefined
+  if (isInItem && isTyped && typed.mark === '-' && block.parent?.parent?.blockName === 'order-list')
+    return null
   return (!isInItem || canBeginItem(typed.state, block.parent)) && keepsNumbers(block, typed.state)
     ? typed
     : null

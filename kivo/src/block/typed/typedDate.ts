@@ -10,8 +10,8 @@ import type { ParagraphContent } from '../content/paragraphContent'
 import { keepAsText } from '../writing/writing'
 import { forgetMark, hasTypedMark, markOf } from './typedMarks'
 
-/** A month as a number, behind that of the day: "12. 6. ", "12. VI. ". */
-const NUMBER = /^(?:\d+[.)]|[IVX]+\.) ?$/
+/** A month as a number, or another day, behind that of the day: "12. 6. ", "12. VI. ", "24. - 26. ". */
+const NUMBER = /^(?:(?:[-–] )?\d+[.)]|[IVX]+\.) ?$/
 
 /** What is written behind the month when the line goes on. */
 const END_OF_MONTH = /(?:\p{L}\.|[\s,:])$/u

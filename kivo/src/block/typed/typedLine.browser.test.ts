@@ -141,6 +141,7 @@ test.each([
     '1. a\n2. b\n\n1\\. juli\n\nx|',
   ],
   ['and below the line above it', '"Ann" Shift+Enter "1. juli 2024" Enter "x"', 'Ann\n1\\. juli 2024\n\nx|'],
+  ['or another day', '"24. - 26. mai tur" Enter "x"', '24\\. - 26. mai tur\n\nx|'],
   ['without accents', '"8. maja" Enter "x"', '8\\. maja\n\nx|'],
   [
     'left by another key than Enter',
