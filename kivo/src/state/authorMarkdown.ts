@@ -59,6 +59,9 @@ interface Edited {
   readonly stretches: readonly Pick<Stretch, 'records' | 'text'>[]
 }
 
+/** A longer one would be compared for a moment at each edit. */
+const LONGEST_SET_IN = 20_000
+
 /** So many new blocks may stand between a new list and the text that shows how its author sets lists in. */
 const MOST_BETWEEN = 50
 
@@ -183,10 +186,12 @@ export class AuthorMarkdown {
     const guests = guestsOf(records)
     if (records.every(isConflict)) return this.write(records)
     if (!stretch) {
+      const pieces = this.write(records)
+      const isShort = pieces.reduce((sum, { length }) => sum + length, 0) < LONGEST_SET_IN
       // A new list is set in like the others.
-      const isSetIn = records.some(isAnyListState) && levelStepNear(near)
+      const isSetIn = isShort && records.some(isAnyListState) && levelStepNear(near)
       const written = near && isSetIn ? this.edited([{ records, stretches: [] }], [''], near) : null
-      return written === null ? this.write(records) : [written]
+      return written === null ? pieces : [written]
     }
     if (others.length === 0) {
       if (isSame(stretch.records, records)) return [stretch.text]
