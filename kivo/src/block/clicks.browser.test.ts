@@ -112,6 +112,16 @@ test.each([
   },
 )
 
+test('so does one beside the last fraction of a pixel', async () => {
+  page = new TestPage(`¦above\n\n${TABLE}`)
+  await frames()
+  const figure = page.kivo.domNode.querySelector('figure') ?? expect.fail()
+  figure.style.height = '100.4px'
+  const { right, bottom } = figure.getBoundingClientRect()
+  await click([right - 5, bottom - 0.2])
+  expect(textWithCaret(page.kivo)).toBe('d|')
+})
+
 test('so does one in a document that reads from the right', async () => {
   page = new TestPage('|above\n\n- אב\n- גד')
   page.kivo.domNode.dir = 'rtl'

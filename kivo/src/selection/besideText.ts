@@ -138,5 +138,6 @@ const outside = (value: number, start: number, end: number): number => Math.max(
 /** The browser reports a press on the scroll bar of an element as one on the element. */
 export function isOnScrollBar({ target, offsetX, offsetY }: MouseEvent): boolean {
   if (!(target instanceof HTMLElement) || getComputedStyle(target).overflow === 'visible') return false
-  return offsetX < 0 || offsetX >= target.clientWidth || offsetY >= target.clientHeight
+  // These sizes lack the fraction of a pixel that an element may have.
+  return offsetX < 0 || offsetX >= target.clientWidth + 1 || offsetY >= target.clientHeight + 1
 }
