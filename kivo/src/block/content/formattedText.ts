@@ -5,7 +5,7 @@ import { type ColorFormat, formatColor } from '../../inline/formats/colorFormat'
 import { cutText, placeForTyped, splitText, takeText } from '../../inline/formats/cutFormats'
 import { type FormatsInRange, formatsInRange } from '../../inline/formats/formatsInRange'
 import { insertText } from '../../inline/formats/joinedFormats'
-import { joinTexts } from '../../inline/formats/joinTexts'
+import { joinTexts, starsBeside } from '../../inline/formats/joinTexts'
 import { MARKERS } from '../../inline/formats/markerPairs'
 import { rangeOf, withMarks } from '../../inline/formats/tokenRanges'
 import { withoutFormats } from '../../inline/formats/unmarkedText'
@@ -324,12 +324,15 @@ export abstract class Format extends Content {
     const { closers } = this.kivo.editor
     const start = insert === ' ' ? closers.startOfMarks(this, caret) : caret
     if (start < caret) return edited(this, [{ start, end: start, insert }], caret + insert.length)
-    const place = placeForTyped(this.parse(), caret, insert)
     // A closer that the engine has added ends nothing before its author types it.
     const isBeforeCloser = closersIn(this).some(({ close }) => close.start === caret)
     // A mark that has just been typed may be meant as text.
-    const isTyped = typedBefore(this, caret) !== null
-    return place === caret || isTyped || isBeforeCloser
+    if (isBeforeCloser || typedBefore(this, caret) !== null) return null
+    const starred = edited(this, starsBeside(this.parse(), caret, insert), caret)
+    if (starred.text !== this.text)
+      return edited(starred, [{ start: caret, end: caret, insert }], caret + insert.length)
+    const place = placeForTyped(this.parse(), caret, insert)
+    return place === caret
       ? null
       : edited(this, [{ start: place, end: place, insert }], place + insert.length)
   }

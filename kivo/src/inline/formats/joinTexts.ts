@@ -54,6 +54,15 @@ function underscoresOf(token: InlineToken | undefined): SourceRange[] {
   return token && isFormatToken(token) && token.marker.startsWith('_') ? [...markersOf(token)] : []
 }
 
+/** What keeps the emphasis beside a place when a letter is typed there. */
+export function starsBeside(tokens: readonly InlineToken[], place: number, typed: string): TextChange[] {
+  const beside = tokens.filter(({ range }) => range.start === place || range.end === place)
+  return isWord(typed) ? beside.flatMap((token) => withStars(underscoresOf(token))) : []
+}
+
+const withStars = (marks: readonly SourceRange[], by = 0): TextChange[] =>
+  marks.map(({ start, end }) => ({ start: start + by, end: end + by, insert: '*'.repeat(end - start) }))
+
 /**
  * Right beside a word, marks with a comma or the like between them and their own text mean nothing: `sign` goes outside. Null where
  * nothing has to.
@@ -95,12 +104,10 @@ export function joinTexts(source: FormattedText, head: string, tail: string): Ed
     { text: tail, place: 0, token: source.parse(tail)[0] },
   )
   const { length } = head
-  const stars = (marks: readonly SourceRange[], by = 0): readonly TextChange[] =>
-    marks.map((mark) => ({
-      start: mark.start + by,
-      end: mark.end + by,
-      insert: '*'.repeat(mark.end - mark.start),
-    }))
   const joined = { start: end, end: length + start, insert: '' }
-  return edited({ text: head + tail }, [...stars(starred[0]), joined, ...stars(starred[1], length)], end)
+  return edited(
+    { text: head + tail },
+    [...withStars(starred[0]), joined, ...withStars(starred[1], length)],
+    end,
+  )
 }
