@@ -87,14 +87,30 @@ function itemPasteAt(
   if (record.name !== 'paragraph' || !isItem(item) || !list || !isAnyListState(list)) return null
   // Empty paragraphs stand for lines that end before the list and behind it.
   const [isBelowLine, isAboveLine] = [isBlankParagraph(pasted[0]), isBlankParagraph(pasted.at(-1))]
-  const [added, ...others] = pasted.slice(isBelowLine ? 1 : 0, isAboveLine ? -1 : undefined)
-  if (!added || !isAnyListState(added)) return null
+  const [first, ...others] = pasted.slice(isBelowLine ? 1 : 0, isAboveLine ? -1 : undefined)
+  if (!first || !isAnyListState(first)) return null
+  const isEmptyTask = item.name === 'task-list-item' && !head && !tail
+  const added = (isEmptyTask && asTasks(first)) || first
   const isLike =
     isSameList(list, added) || (isBelowLine && markdownListMarker(list) === markdownListMarker(added))
   const place = at.at(-1) ?? 0
   // Between the blocks of an item, a list is one of them.
   const isBetween = !head && place > 0 && (tail !== '' || place < item.children.length - 1)
   return (head && !isLike) || isBetween ? null : { list, item, added, others, isBelowLine, isAboveLine }
+}
+
+/** Bullets as what is still to be done; null where one of them has no text that could have a box. */
+function asTasks({ name, meta, children }: AnyListState): AnyListState | null {
+  if (name !== 'bullet-list' || !children.every((item) => item.children[0]?.name === 'paragraph')) return null
+  return {
+    name: 'task-list',
+    meta,
+    children: children.map((item) => ({
+      name: 'task-list-item',
+      meta: { checked: false },
+      children: item.children,
+    })),
+  }
 }
 
 /** A list with another one, and what stands below that, among its items. They are one list where they can be. */
