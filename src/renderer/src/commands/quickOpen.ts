@@ -10,6 +10,8 @@ import type { PaletteCommand } from './paletteCommand'
 /** The folders are searched once the typing pauses for this long. */
 const SEARCH_DELAY_MS = 300
 const FILE_RESULT_LIMIT = 30
+/** A search reports files in any order, so the best of these are shown. */
+const MOST_FOUND = 1000
 
 interface Documents {
   readonly tabs: readonly { readonly pathname: string }[]
@@ -120,27 +122,27 @@ export class QuickOpenCommand extends PathCommand {
     const rows = this.#knownRows(query)
     const folders = this.#project.availableRoots.map(({ pathname }) => pathname)
     if (folders.length === 0 || !isCurrent()) return rows
-    let isCutOff = false
+    const found: string[] = []
     const search = FileSearcher.search(folders, '', {
       inclusions: inclusionsOf(query),
-      didMatch: (pathname) => {
-        if (!isCutOff && !rows.some(({ id }) => id === pathname))
-          rows.push(this.#row(pathname, 'commandPalette.fileResults'))
-      },
-      didSearchPaths: (count) => {
-        if (count <= FILE_RESULT_LIMIT || isCutOff || !isCurrent()) return
-        isCutOff = true
-        this.#notify('info', t('search.searchLimited', { count: FILE_RESULT_LIMIT }))
-        search.cancel()
-      },
+      didMatch: (pathname) => found.push(pathname),
+      didSearchPaths: (count) => count > MOST_FOUND && search.cancel(),
     })
+    let failure: unknown = null
     try {
       await this.#await(search)
     } catch (error) {
-      if (!isCurrent()) return []
-      if (rows.length === 0) throw error
-      this.#notify('warning', t('sideBar.search.partialSearch'))
+      failure = error
     }
+    if (!isCurrent()) return []
+    const known = new Set(rows.map(({ id }) => id))
+    const others = inOrderOfNames(query, found).filter((pathname) => !known.has(pathname))
+    for (const pathname of others.slice(0, FILE_RESULT_LIMIT))
+      rows.push(this.#row(pathname, 'commandPalette.fileResults'))
+    if (failure && rows.length === 0) throw failure
+    if (failure) this.#notify('warning', t('sideBar.search.partialSearch'))
+    else if (others.length > FILE_RESULT_LIMIT)
+      this.#notify('info', t('search.searchLimited', { count: FILE_RESULT_LIMIT }))
     return rows
   }
 
@@ -164,6 +166,21 @@ function matcherOf(query: string): (text: string) => boolean {
   } catch {
     return (text) => foldCase(text).includes(foldCase(query))
   }
+}
+
+/** First the names that begin with the query, so that the one that is no longer than it is the very first. */
+function inOrderOfNames(query: string, paths: readonly string[]): string[] {
+  const names = paths.map((pathname) => {
+    const name = path.basename(pathname, path.extname(pathname))
+    return { pathname, name, isLater: !foldCase(name).startsWith(foldCase(query)) }
+  })
+  const { compare } = new Intl.Collator(undefined, { numeric: true })
+  return names
+    .sort(
+      (a, b) =>
+        Number(a.isLater) - Number(b.isLater) || compare(a.name, b.name) || compare(a.pathname, b.pathname),
+    )
+    .map(({ pathname }) => pathname)
 }
 
 /** The main process takes them literally, but for "*": nothing is escaped. */

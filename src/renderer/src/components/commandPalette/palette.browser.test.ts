@@ -235,6 +235,13 @@ describe('quick open', () => {
     expect(notify.mock.calls).toMatchObject([[{ title: 'Quick Open', type }]])
   })
 
+  test('the note that has the very name comes first, however many others there are', async () => {
+    const letters = Array.from({ length: 40 }, (_, index) => `/root/brief ${index}.md`)
+    const command = await quickOpen(['/root/a brief.md', ...letters.toReversed(), '/root/2024/Brief.md'])
+    const found = (await command.search('brief')).map(({ id }) => id)
+    expect(found).toEqual(['/root/2024/Brief.md', ...letters.slice(0, 29)])
+  })
+
   test('recent folders come first, and a row can be removed', async () => {
     center.REGISTER_COMMAND(new QuickOpenRecentCommand())
     await open('file.quick-open-recent')
