@@ -22,7 +22,8 @@ export function excerptOf({ lineText, lineTextStart, range: [from, to] }: Search
 
 /**
  * Where a match is in a document, which may have been edited since its file was searched: the nearest line that still
- * reads the same, or else the nearest that holds the matched text. Where none does, nothing is selected.
+ * reads the same, or else the nearest that holds the matched text, there with most of the words beside it. Where none does,
+ * nothing is selected.
  */
 export function rangeInText(match: SearchMatch, markdown: string): SourceSelection {
   const [start, end] = match.range
@@ -39,8 +40,25 @@ export function rangeInText(match: SearchMatch, markdown: string): SourceSelecti
   if (same !== undefined) {
     return { anchor: { ...anchor, line: same }, focus: { ...focus, line: focus.line - anchor.line + same } }
   }
-  const line = nearest((text) => text.includes(match.matchText))
+  const { matchText, lineText } = match
+  const line = nearest((text) => text.includes(matchText))
   if (line === undefined) return { anchor, focus: anchor }
-  const ch = lines[line]?.indexOf(match.matchText) ?? 0
-  return { anchor: { line, ch }, focus: { line, ch: ch + match.matchText.length } }
+  const text = lines[line] ?? ''
+  const { length } = matchText
+  const from = anchor.ch - match.lineTextStart
+  let [ch, most] = [0, -1]
+  for (let place = text.indexOf(matchText); place >= 0; place = text.indexOf(matchText, place + 1)) {
+    const alike =
+      alikeFrom(text, place - 1, lineText, from - 1, -1) +
+      alikeFrom(text, place + length, lineText, from + length, 1)
+    if (alike > most) [ch, most] = [place, alike]
+  }
+  return { anchor: { line, ch }, focus: { line, ch: ch + length } }
+}
+
+/** How many characters two texts have in common from a place in each on, to its right (1) or left (-1). */
+function alikeFrom(text: string, at: number, other: string, otherAt: number, step: 1 | -1): number {
+  let count = 0
+  while (text[at + count * step] && text[at + count * step] === other[otherAt + count * step]) count++
+  return count
 }
