@@ -4,7 +4,7 @@ import { replaceSurrounded } from '../block/writing/surroundedText'
 import { CLASS_NAMES } from '../config/classNames'
 import type { EditorCore, Engine } from '../engine'
 import type { PageEvents } from '../event/engineEvents'
-import { findContentDOM, fromRange, getNodeAndOffset } from '../inline/pagePosition'
+import { findContentDOM, fromRange, getNodeAndOffset, type PagePosition } from '../inline/pagePosition'
 import { getBlock } from '../page/getBlock'
 import { extendAsBegun } from '../selection/characterSteps'
 import { resolveEndpoint } from '../selection/dom'
@@ -13,6 +13,7 @@ import { showCaret } from '../selection/showCaret'
 import { createTextSelectionState } from '../selection/state'
 import type { SelectionState } from '../selection/types'
 import { isKeyboardEvent } from '../utils/events'
+import { isInGrapheme } from '../utils/grapheme'
 import { isOsx } from '../utils/platform'
 import { moveToDocumentEdge } from './documentEdge'
 import { handleIndentation, isIndentationKey } from './indentation'
@@ -50,12 +51,22 @@ function commandOf(event: KeyboardEvent): 'undo' | 'redo' | 'selectAll' | null {
 
 const RENDERED_SYNTAX = `.${CLASS_NAMES.PK_MATH_RENDER}, .${CLASS_NAMES.PK_RUBY_RENDER}`
 
+/** What an element holds behind a place. */
+const textBehind = (element: Element, { node, offset }: PagePosition): string =>
+  fromRange((range) => {
+    range.setStart(node, offset)
+    range.setEnd(element, element.childNodes.length)
+    return range.toString()
+  })
+
 /** Brings the browser's events to the text that holds the caret, each inside one edit transaction. */
 export class InputDispatch {
   /** The text in which an input method composes. */
   private composed: Content | null = null
   /** Where in that text the composition begins. */
   private composedFrom = 0
+  /** What stood behind it then. */
+  private behindComposed = ''
   /** An input method goes on behind the text of a selected cell. So much of it goes when the composition has ended. */
   private replacedLength = 0
   /** The selection from before the running input: when the browser reports the input, it has moved. */
@@ -79,7 +90,12 @@ export class InputDispatch {
     const { domNode, eventCenter } = this.kivo
     eventCenter.attachDOMEvent(domNode, 'beforeinput', (event: InputEvent) => this.beforeInput(event), true)
     // The last to hear of it: others may know better what to delete.
-    eventCenter.attachDOMEvent(document, 'beforeinput', (event: InputEvent) => this.deleteText(event))
+    eventCenter.attachDOMEvent(document, 'beforeinput', (event: InputEvent) => {
+      const isOurs = event.target === domNode && event.cancelable && !event.defaultPrevented
+      if (!isOurs || this.isComposing) return
+      this.deleteText(event)
+      this.insertText(event)
+    })
 
     const route = <Name extends keyof PageEvents>(
       name: Name,
@@ -138,8 +154,7 @@ export class InputDispatch {
   private deleteText(event: InputEvent): void {
     const { inputType } = event
     const [deleted] = event.getTargetRanges()
-    const isOurs = event.target === this.kivo.domNode && event.cancelable && !event.defaultPrevented
-    if (!isOurs || !deleted || !inputType.startsWith('delete') || this.isComposing) return
+    if (!deleted || !inputType.startsWith('delete')) return
     event.preventDefault()
     const { startContainer, startOffset, endContainer, endOffset } = deleted
     fromRange((range) => {
@@ -149,6 +164,24 @@ export class InputDispatch {
     })
     document.getSelection()?.collapse(startContainer, startOffset)
     this.kivo.domNode.dispatchEvent(new InputEvent('input', { inputType, bubbles: true }))
+  }
+
+  /**
+   * Does the same for a letter that joins with those behind the caret, as in Hindi: the browser would put the next one behind
+   * all of them.
+   */
+  private insertText(event: InputEvent): void {
+    const { inputType, data } = event
+    const caret = document.getSelection()
+    const { anchorNode: node, anchorOffset: offset = 0 } = caret ?? {}
+    if (inputType !== 'insertText' || !data || !caret?.isCollapsed || !(node instanceof Text)) return
+    const place = offset + data.length
+    const text = node.data.slice(0, offset) + data + node.data.slice(offset)
+    if (!isInGrapheme(node.data, offset) && !isInGrapheme(text, place)) return
+    event.preventDefault()
+    node.insertData(offset, data)
+    caret.collapse(node, place)
+    this.kivo.domNode.dispatchEvent(new InputEvent('input', { inputType, data, bubbles: true }))
   }
 
   /** When the element in which it composes is drawn anew, the browser drops a composition without an event. */
@@ -183,7 +216,10 @@ export class InputDispatch {
       this.lines.startComposition(this.composed)
       this.prepareCaret()
     }
-    if (event instanceof InputEvent && this.isComposing) this.keepCaretInComposition(event)
+    if (event instanceof InputEvent && this.isComposing) {
+      this.returnLetters(event)
+      this.keepCaretInComposition(event)
+    }
     const endsInput = event.type === 'input' || event.type === 'compositionend'
     try {
       if (!this.takesLines(event))
@@ -212,6 +248,8 @@ export class InputDispatch {
   private prepareCaret(): void {
     const caret = document.getSelection()
     if (!this.composed || !caret?.anchorNode) return
+    const { endContainer, endOffset } = caret.getRangeAt(0)
+    this.behindComposed = textBehind(this.composed.domNode, { node: endContainer, offset: endOffset })
     layOutAround(caret.anchorNode)
     if (!caret.isCollapsed || caret.anchorNode instanceof Text) return
     const { node, offset } = getNodeAndOffset(this.composed.domNode, this.composedFrom)
@@ -232,6 +270,23 @@ export class InputDispatch {
     if (place?.block === composed && start <= place.offset && place.offset <= end) return
     const { node, offset } = getNodeAndOffset(composed.domNode, end)
     caret.collapse(node, offset)
+  }
+
+  /**
+   * In scripts such as that of Hindi, letters join with those behind them. The browser then takes these for a part of the
+   * composition, and replaces them with its next stage.
+   */
+  private returnLetters({ data }: InputEvent): void {
+    const { composed, composedFrom, behindComposed } = this
+    if (!composed || !data) return
+    const at = (offset: number) => getNodeAndOffset(composed.domNode, composedFrom + offset)
+    const { node, offset } = at(data.length)
+    const left = textBehind(composed.domNode, { node, offset })
+    const lost = behindComposed.slice(0, behindComposed.length - left.length)
+    const isThere = textBehind(composed.domNode, at(0)) === data + left
+    if (!lost || !isThere || lost + left !== behindComposed || !(node instanceof Text)) return
+    node.insertData(offset, lost)
+    document.getSelection()?.collapse(node, offset)
   }
 
   private replaceCell({ data }: CompositionEvent): void {

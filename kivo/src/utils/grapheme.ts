@@ -24,6 +24,17 @@ export function lastGraphemeLength(text: string): number {
   return segmentsOf(text).containing(text.length - 1)?.segment.length ?? 0
 }
 
+/** More than a character holds. */
+const REACH = 40
+
+/** Whether a place is inside of a character, as where letters of Hindi have joined. */
+export function isInGrapheme(text: string, place: number): boolean {
+  if (place >= text.length || /[ -~]/.test(text.charAt(place))) return false
+  const start = Math.max(0, place - REACH)
+  const around = segmentsOf(text.slice(start, place + REACH)).containing(place - start)
+  return around !== undefined && around.index < place - start
+}
+
 /** Emoji, flags and keys. */
 const PICTURE = /\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20E3/u
 

@@ -468,6 +468,7 @@ describe('typing', () => {
     ['End End " c"', '**a|b**  \ne', '**ab** c|  \ne'],
     ['" c"', 'ab |\ne', 'ab  c|\ne'],
     ['End <n に>', 'a|b  \ne', 'abに|  \ne'],
+    ['"क्या "', 'राम |मीरा', 'राम क्या |मीरा'],
     ['"<!-- a b" ArrowLeft Enter', '|', '\\<!-- a \n\n|b'],
     ['"see ~/notes and $HOME." Enter "b"', '|', 'see ~/notes and $HOME.\n\nb|'],
     ['"*.md" Enter "_private" Enter "\'90s" Enter "b"', '- |', "- *.md\n- _private\n- '90s\n- b|"],
@@ -579,6 +580,7 @@ describe('an input method writes', () => {
     ['beside an image', '<n に>', '![](a.png)|', '![](a.png)に|'],
     ['in a list in a quote', 'Enter <n に> Enter <g ご>', '> - a|', '> - a\n> - に\n> - ご|'],
     ['a marker that makes a list', '<1 1.> " a"', '|', '1. a|'],
+    ['before letters that join with its own', '<म् मो> <ह् हा>', 'राम |मीरा', 'राम मोहा|मीरा'],
     ['nothing when it is cancelled', '<n に > "x"', 'a|b', 'ax|b'],
   ])('%s', async (_, keys, before, after) => {
     expect(await press(keys, before, { preferLooseListItem: false })).toBe(after)
