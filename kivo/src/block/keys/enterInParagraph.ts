@@ -96,12 +96,13 @@ function endQuote(content: ParagraphContent, event: KeyboardEvent): boolean {
 /** Each mark of "* * *" begins a list while it is typed. Enter behind the last one ends a line that is a rule. */
 function makeRule(content: ParagraphContent, event: KeyboardEvent): boolean {
   const { block, text, kivo } = content
-  if (!/^[*-]$/.test(text) || !isAtEnd(content)) return false
+  const [mark, tail] = [text.slice(0, caretIn(content)), text.slice(caretIn(content))]
+  if (!/^[*-]$/.test(mark)) return false
   let line: Block = block
-  let marks = text
+  let marks = mark
   for (let item = line.parent; isListItem(item) && line.isOnlyChild(); item = line.parent) {
-    if (markOf(item)?.mark !== text || !isListBlock(item.parent) || item.next) break
-    marks += ` ${text}`
+    if (markOf(item)?.mark !== mark || !isListBlock(item.parent) || item.next) break
+    marks += ` ${mark}`
     line = item.isOnlyChild() ? item.parent : item
   }
   if (marks.length < '* * *'.length) return false
@@ -114,7 +115,9 @@ function makeRule(content: ParagraphContent, event: KeyboardEvent): boolean {
       list.parent?.insertAfter(rule, list)
       line.remove()
     } else line.replaceWith(rule)
-    paragraphBelow(rule)?.content?.setCursor(0, 0, true)
+    const below = tail.trim() && createBlock(kivo, { name: 'paragraph', text: tail })
+    const paragraph = below ? rule.parent?.insertAfter(below, rule) : paragraphBelow(rule)
+    paragraph?.content?.setCursor(0, 0, true)
   })
   return true
 }

@@ -191,6 +191,7 @@ test.each([
   ],
   ['of an input method', '"```" Enter "a" Enter <```の> Backspace Enter "b"', '```\na\n```\n\nb¦'],
   ['a rule with blanks', '"* * *x" Backspace Enter "b"', '* * *\n\nb¦'],
+  ['one before words', '"a" Home "* * *" Enter "b"', '* * *\n\nb¦a'],
   ['one below a list of such marks', '"- a" Enter "- - -x" Backspace Enter "b"', '- a\n\n- - -\n\nb¦'],
   ['the line below a heading', '"T" Shift+Enter "====x" Backspace "=" Enter "b"', 'T\n=====\n\nb¦'],
   [
