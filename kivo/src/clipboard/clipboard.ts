@@ -244,7 +244,9 @@ export class Clipboard {
     event.preventDefault()
     event.stopPropagation()
     if (isCut && this.selectMarked())
-      this.lastCut.remember(event.clipboardData?.getData('text/plain') ?? '', () => this.cutHandler())
+      this.lastCut.remember(event.clipboardData ? readPaste(event.clipboardData).text : '', () =>
+        this.cutHandler(),
+      )
   }
 
   /** Selects what is to be cut. Words that only a preview shows can be copied, but not taken away: false. */

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { openEditor } from '../testing/editor'
 import { textWith } from '../testing/mouse'
+import { offer, takeAll } from '../testing/paste'
 import { compose, press, TestPage } from '../testing/press'
 
 describe('a selection across blocks', () => {
@@ -92,6 +93,15 @@ describe('a selected image', () => {
     page.kivo.setSelection(null)
     page.close()
   })
+})
+
+test('a table that is cut and pasted at once is back above the next one', async () => {
+  const page = new TestPage('| ¦a  |\n| --- |\n| b   |\n\n| c   |\n| --- |\n| d   |')
+  const before = page.kivo.getMarkdown()
+  await page.press('Control+a Control+a')
+  offer(takeAll('cut'))
+  expect(page.kivo.getMarkdown()).toBe(before)
+  page.close()
 })
 
 describe('selected cells', () => {

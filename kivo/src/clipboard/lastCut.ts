@@ -1,5 +1,5 @@
 import type { Engine } from '../engine'
-import { inOrder } from '../selection/state'
+import { contentPath, inOrder } from '../selection/state'
 import { applyEdit } from './applyEdit'
 import { type Place, placeOf, type Records } from './recordTree'
 
@@ -25,8 +25,7 @@ export class LastCut {
   remember(text: string, cut: () => void): void {
     const { editor } = this.kivo
     editor.finishOpening()
-    const ends = editor.selection.getTextSelection()
-    const end = ends && placeOf(inOrder(ends)[1])
+    const end = this.endOfSelection()
     const before = editor.transactions.candidateState
     cut()
     this.cut = end && { text, before, after: editor.transactions.candidateState, end, left: this.selected }
@@ -39,6 +38,14 @@ export class LastCut {
     if (cut.left !== this.selected) return false
     kivo.transact(() => applyEdit(kivo, cut.after, { records: cut.before, caret: cut.end }))
     return true
+  }
+
+  private endOfSelection(): Place | null {
+    const { selection } = this.kivo.editor
+    const ends = selection.getTextSelection()
+    const cell = selection.tableContext?.firstCell.firstContentInDescendant()
+    if (cell) return placeOf({ path: contentPath(cell), offset: 0 })
+    return ends && placeOf(inOrder(ends)[1])
   }
 
   private get selected(): string {
