@@ -15,6 +15,12 @@ export interface LinePair {
   readonly author: string
 }
 
+/** A line that shows its author's layout. */
+interface ShownLine extends LinePair {
+  /** Whether a blank line stands above it. */
+  readonly isApart: boolean
+}
+
 /** How many lines on either side of a new one are searched for the author's layout. */
 const REACH = 100
 
@@ -75,7 +81,7 @@ export function rowAs(author: string, cells: readonly string[]): string {
 export class AuthorLayout {
   /** `lines` is undefined at lines for which the author has none. */
   constructor(
-    private readonly lines: readonly (LinePair | undefined)[],
+    private readonly lines: readonly (ShownLine | undefined)[],
     private readonly hasEqualNumbers: boolean,
   ) {}
 
@@ -89,19 +95,19 @@ export class AuthorLayout {
     newLevel: () => string | undefined,
   ): string | undefined {
     let [inItem, besideText]: (string | undefined)[] = []
-    for (const [engine, author] of this.startsNear(index)) {
+    for (const [engine, author, isApart] of this.startsNear(index)) {
       // A text may go on further out than its item.
       const isOutside = indentationWidth(author.margin) < indentationWidth(engine.margin)
       if (engine.margin === margin && !isOutside) {
-        if (engine.marker || !marker) return author.margin
-        // Some authors set the lists in an item in further than its text.
+        // Some authors set in the lists of an item further than its texts, and both further than the next lines of a text.
+        if (engine.marker || (isApart && !marker)) return author.margin
         besideText ??= author.margin
       }
       const isByTabs = marker !== '' && /^\t+$/.test(author.margin)
       if (engine.marker && marginBelow(engine) === margin)
         inItem ??= isByTabs ? `${author.margin}\t` : marginBelow(author)
     }
-    return (marker ? (newLevel() ?? besideText) : (besideText ?? newLevel())) ?? inItem
+    return newLevel() ?? besideText ?? inItem
   }
 
   /** The marker of an item and the blanks behind it, by which its text begins in the same column as its neighbours'. */
@@ -147,9 +153,9 @@ export class AuthorLayout {
   }
 
   /** How the lines near a place begin: first those above it, from the nearest on. */
-  private *startsNear(index: number): Generator<readonly [engine: Start, author: Start]> {
+  private *startsNear(index: number): Generator<readonly [engine: Start, author: Start, isApart: boolean]> {
     const above = this.lines.slice(Math.max(0, index - REACH), index + 1).reverse()
     for (const pair of [...above, ...this.lines.slice(index + 1, index + REACH)])
-      if (pair) yield [startOf(pair.engine), startOf(pair.author)]
+      if (pair) yield [startOf(pair.engine), startOf(pair.author), pair.isApart]
   }
 }

@@ -155,7 +155,10 @@ export class EditedLines {
     const own = texts[0]?.lines ?? []
     this.ownCount = own.length
     this.layout = new AuthorLayout(
-      own.map(({ text }, index) => pairOf(text, this.authorOf[index]?.text)),
+      own.map(({ text, above }, index) => {
+        const pair = pairOf(text, this.authorOf[index]?.text)
+        return pair && { ...pair, isApart: above.length > 0 }
+      }),
       habits.hasEqualNumbers,
     )
     this.hasEnginesTables = own.every(

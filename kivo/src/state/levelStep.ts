@@ -1,7 +1,7 @@
 import { indentationWidth } from '../utils/indentation'
-import { startOf } from './authorLayout'
+import { marginByStep, startOf } from './authorLayout'
 import type { Stretch } from './sourceOfRecords'
-import { itemsAround, linesOf } from './writtenLines'
+import { fencesAround, itemsAround, linesOf } from './writtenLines'
 
 /** A line that is set in. Without one, no item of a text holds other items or blocks. */
 const INNER_BLOCK = /\n[ \t>]*(?: {2}|\t)/
@@ -51,13 +51,19 @@ function habitNear<Kind>(
 function levelStepIn(text: string): string | undefined {
   if (!INNER_BLOCK.test(text)) return undefined
   const lines = linesOf(text.slice(0, LONGEST))
-  const items = itemsAround(lines)
+  const [items, fences] = [itemsAround(lines), fencesAround(lines)]
   let step: string | undefined
   for (const [index, line] of lines.entries()) {
-    const [{ margin, marker }, item] = [startOf(line.text), startOf(lines[items[index] ?? -1]?.text ?? '')]
-    if (!item.marker || !(marker || line.above.length > 0)) continue
+    const around = lines[items[index] ?? -1]?.text ?? ''
+    const [{ margin, marker }, item] = [startOf(line.text), startOf(around)]
+    const isFirst = marker || line.above.length > 0 || fences[index + 1] === index
+    if (!item.marker || !isFirst || fences[index] !== undefined) continue
     const [inside = ''] = margin.slice(item.margin.length).split('>')
-    if (indentationWidth(inside, indentationWidth(item.margin)) > item.marker.length + 1) return inside
+    // Indented code stands at least four columns further in than its level, so it counts only where nothing above does.
+    const isCode = marginByStep(around, inside) === undefined
+    if (isCode && step !== undefined) continue
+    const level = isCode ? inside.replace(/(?: {4}|\t)$/, '') : inside
+    if (indentationWidth(level, indentationWidth(item.margin)) > item.marker.length + 1) return level
     step = ''
   }
   return step
