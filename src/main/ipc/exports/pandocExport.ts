@@ -1,4 +1,4 @@
-import { dirname, join, resolve } from 'node:path'
+import { dirname, isAbsolute, join, resolve } from 'node:path'
 import type { Desktop, Fetch, Page } from 'shell'
 import type { PandocExportRequest } from '#common/exports'
 import { PANDOC_EXPORT_FORMATS, type PandocExportFormat } from '#common/pandocFormats'
@@ -104,7 +104,7 @@ async function convert(
 
 /**
  * A text refers to its pictures. Those on the web stay there, except for LaTeX, which reads files only. Local ones are
- * copied when the text does not go beside the document.
+ * copied, unless the text goes beside the document and their addresses count from there.
  */
 function linkedPictures(
   { target }: PandocExportFormat,
@@ -115,7 +115,7 @@ function linkedPictures(
   return {
     staysLinked: (address) => {
       if (/^(?:https?:)?\/\//i.test(address)) return target !== 'latex'
-      return isBesideSource && !/^data:/i.test(address)
+      return isBesideSource && !isAbsolute(address) && !/^(?:data|file):/i.test(address)
     },
     store: (picture) => unhurriedDisk.storePicture(outputFolder, picture),
   }

@@ -574,6 +574,24 @@ describe('an export with pandoc', () => {
     expect(readFileSync(join(out, 'a-1.png'))).toEqual(readFileSync(LOGO))
   })
 
+  test.skipIf(process.platform === 'win32')(
+    'to a text beside its document copies whole paths, once',
+    async () => {
+      const notes = join(folder, 'notes')
+      for (const name of ['b.png', 'c d.png']) writeFileSync(join(folder, name), readFileSync(LOGO))
+      const data = `data:image/png;base64,${readFileSync(LOGO, 'base64')}`
+      const source = `![](a.png) ![](../b.png) ![](${folder}/b.png) ![](file://${folder}/c%20d.png) ![](${data})`
+      for (let count = 0; count < 2; count++) {
+        await exportAs('latex', 'notes/n.tex', { source })
+        const tex = readFileSync(join(notes, 'n.tex'), 'utf8')
+        expect(
+          Array.from(tex.matchAll(/includegraphics(?:\[.*?\])?\{([^}]+)\}/g), ([, address]) => address),
+        ).toEqual(['a.png', '../b.png', 'b.png', 'c-d.png', 'image.png'])
+        expect(readdirSync(notes).sort()).toEqual(['a.png', 'b.png', 'c-d.png', 'image.png', 'n.tex'])
+      }
+    },
+  )
+
   test('is described by its front matter, which gives no orders', async () => {
     const frontMatter = [
       'title: A & \\\\input{x}\nauthor: [Ann, {name: B_o_b}]\nlang: de',
