@@ -26,7 +26,7 @@ import { closeEmojiPicker, offerEmoji, setEmoji } from '../formatting/emoji'
 import { type ImageAttributes, replaceImage, updateImage } from '../formatting/inlineImage'
 import { switchFormat } from '../formatting/switchFormat'
 import { offerFootnote, selectSourceOfPreview } from '../formatting/syntaxClicks'
-import { awaitAddress, awaitClosingMarks, takeInput } from '../formatting/typedFormats'
+import { awaitAddress, awaitClosingMarks, rememberPlace, takeInput } from '../formatting/typedFormats'
 import { deleteBackward, deleteForward } from '../keys/deletion'
 import { dropEmptyEnds } from '../keys/emptyEnds'
 import { keepSetIn } from '../keys/indentedText'
@@ -104,7 +104,10 @@ export abstract class Format extends Content {
     const joined = joinTexts(this, this.text, insert)
     this.edit({ start: end, end, insert })
     this.take(joined)
-    return joined.start
+    const { start } = joined
+    // A blank that is typed between two formulas is the one that keeps them apart.
+    if (joined.text.length > end + insert.length) rememberPlace(this, { start, end: start + 1 }, joined)
+    return start
   }
 
   /** Switches an inline format on or off where the selection is. */

@@ -167,13 +167,17 @@ export function typeBlankOver(
   return left
 }
 
-/** A letter typed in the place of what a format has just lost has that format; null for any other input. */
+/**
+ * A letter typed in the place of what a format has just lost has that format, and a blank typed where one was deleted is that
+ * one; null for any other input.
+ */
 export function refillFormat(content: Content, { inserted }: WrittenInput): TypedText | null {
   const emptied = takeLastEdit(content, 'emptied')
-  if (!emptied || inserted?.start !== emptied.caret || !LETTER.test(inserted.insert)) return null
-  const { start, end } = emptied
+  if (!emptied || inserted?.start !== emptied.caret) return null
+  const { text, start, end } = emptied
+  if (!LETTER.test(inserted.insert) && inserted.insert !== text.slice(start, end)) return null
   const refill = [{ start, end, insert: inserted.insert }]
-  const refilled = restored(content, changedText(emptied.text, refill), start + inserted.insert.length)
+  const refilled = restored(content, changedText(text, refill), start + inserted.insert.length)
   const closers = closersAfter(emptied.closers, refill)
   return { ...refilled, closers: awaitClosingMarks(content, refilled.text, refilled.start, closers) }
 }

@@ -118,8 +118,11 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
       content.parse(),
     )
   if (begun || range.end > end) rememberPlace(content, deleted, left)
+  // Delete goes on behind a blank that has to stay.
+  const stays = left.text === content.text && inputType === 'deleteContentForward'
+  const caret = stays ? end : left.start
   takeInput(content, left)
-  content.setCursor(left.start, left.start, true)
+  content.setCursor(caret, caret, true)
   offerEmoji(content)
 }
 
@@ -130,8 +133,9 @@ function joinedAround(content: Format, { start, end }: SourceRange): EditedText 
   const [head, tail] = [text.slice(0, start), text.slice(end)]
   const isAlike = text[start - 1] === text[end]
   const joined = isAlike ? joinTexts(content, head, tail) : joinAtComma(content, head, tail)
-  const isOther = joined && (!isAlike || joined.start < start)
-  return isOther ? { ...joined, steps: [[{ start, end, insert: '' }], ...joined.steps] } : null
+  return joined && joined.text !== head + tail
+    ? { ...joined, steps: [[{ start, end, insert: '' }], ...joined.steps] }
+    : null
 }
 
 /** What the browser should have left of a text after it deleted a part of it: it knows nothing of marks. */

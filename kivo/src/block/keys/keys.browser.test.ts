@@ -157,7 +157,18 @@ keyRules('Backspace', [
   ['first letter of a heading', 'a\n\n## |b ##', 'a\n\n|b'],
   ['first letter of a heading, before a format', '## |**b** c', '|**b** c'],
   ['paragraph between parts of a list', '1. a\n\n|b\n\n1. c', '1. a|b\n2. c'],
+  ['item between formulas of nested formats', '- **$a$**\n- |**$b$**', '- **$a$| $b$**'],
+  ['text between two formulas', '$a$| b |$c$', '$a$| $c$'],
+  ['letter between code', '`a`b|``c``', '`a`| ``c``'],
 ])
+
+keyRules('Backspace " x "', [
+  ['paragraph between formulas', '$a$\n\n|$b$', '$a$ x |$b$'],
+  ['blank between formulas', '$a$ |$b$', '$a$ x |$b$'],
+  ['blank between formats', '**a** |**b**', '**a** x |**b**'],
+])
+
+keyRules('Delete Delete Delete', [['text between code', '`a`|b `cd`', '`a` `|d`']])
 
 keyRules('Delete', [
   ['selection up to a word in "_"', 'a| b _c|d_ e', 'a|*d* e'],

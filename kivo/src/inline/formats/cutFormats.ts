@@ -217,7 +217,7 @@ export function cutText(source: FormattedText, range: SourceRange): EditedText {
   const closers = atStart.map(({ range, seen }) => text.slice(seen.end, range.end)).join('')
   const openers = atEnd.map(({ range, seen }) => text.slice(range.start, seen.start)).reverse()
   // Two formats of a kind become one, and marks that are cut by themselves are meant to go.
-  return (closers && closers === openers.join('')) || left.text.length === text.length
+  return (closers && closers === openers.join('')) || cut.text.length === text.length
     ? edited(source, [{ start, end, insert: '' }], start)
     : { ...left, steps: [...cut.steps, ...left.steps] }
 }

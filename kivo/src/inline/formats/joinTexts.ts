@@ -11,21 +11,25 @@ interface Edge {
   readonly token: InlineToken | undefined
 }
 
-/** Where one text ends and the next begins when they meet, and the marks of both that "*" has to replace. */
+/** Where one text ends and the next begins when they meet, what comes between, and the marks of both that "*" has to replace. */
 interface Joint {
   readonly end: number
   readonly start: number
+  readonly between: string
   readonly starred: readonly [SourceRange[], SourceRange[]]
 }
 
 /**
  * Formats of a kind that meet become one, as their marks would run together; and one whose marks would mean nothing within
- * a word gets others.
+ * a word gets others. Two formulas or pieces of code would say something else as one: a `separator` keeps them apart. Those that
+ * a format has parted need none when it is taken away.
  */
-export function jointOf(head: Edge, tail: Edge): Joint {
+export function jointOf(head: Edge, tail: Edge, separator = ''): Joint {
   let [end, start] = [head.place, tail.place]
   let [last, first] = [head.token, tail.token]
   while (last?.range.end === end && first?.range.start === start) {
+    if (separator && last.type === first.type && /^inline_(?:code|math)$/.test(last.type))
+      return { end, start, between: separator, starred: [[], []] }
     const [before, behind] = [seenOf(last), seenOf(first)]
     if (!before || !behind || head.text.slice(before.end, end) !== tail.text.slice(start, behind.start)) break
     ;[end, start] = [before.end, behind.start]
@@ -37,6 +41,7 @@ export function jointOf(head: Edge, tail: Edge): Joint {
   return {
     end,
     start,
+    between: '',
     starred: isInWord && isAsTheyWere ? [underscoresOf(last), underscoresOf(first)] : [[], []],
   }
 }
@@ -99,12 +104,13 @@ export function joinAtComma(source: FormattedText, head: string, tail: string): 
 export function joinTexts(source: FormattedText, head: string, tail: string): EditedText {
   const atComma = joinAtComma(source, head, tail)
   if (atComma) return atComma
-  const { end, start, starred } = jointOf(
+  const { end, start, between, starred } = jointOf(
     { text: head, place: head.length, token: source.parse(head).at(-1) },
     { text: tail, place: 0, token: source.parse(tail)[0] },
+    ' ',
   )
   const { length } = head
-  const joined = { start: end, end: length + start, insert: '' }
+  const joined = { start: end, end: length + start, insert: between }
   return edited(
     { text: head + tail },
     [...withStars(starred[0]), joined, ...withStars(starred[1], length)],
