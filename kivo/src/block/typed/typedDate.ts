@@ -37,7 +37,7 @@ export function takeDate(content: Content, last: string): boolean {
 /** Keys with which somebody leaves what has been typed, or saves it. */
 const LEAVING = /^(?:Arrow|Home|End|Page|Escape|Tab)/
 
-/** A month that was typed as all of an item shows the same once its author does anything else. False for other texts. */
+/** A month behind which nothing was typed shows the same once its author does anything else. False for other texts. */
 export function completeDate(
   content: Content,
   { key, ctrlKey, metaKey }: Partial<KeyboardEvent> = {},
@@ -48,8 +48,7 @@ export function completeDate(
     isLeft === true &&
     isListItem(item) &&
     hasTypedMark(item) &&
-    isMonth(content.text) &&
-    dateWith(content) !== null
+    dateWith(content, /^\S*/.exec(content.text)?.[0] ?? '') !== null
   )
 }
 
@@ -61,21 +60,22 @@ export function completeDatesOnClick({ eventCenter, domNode, editor }: Engine): 
   eventCenter.attachDOMEvent(domNode, 'mousedown', complete, true)
 }
 
-/** The paragraph of such a date, with the caret behind that; a line may hold nothing else. */
+/** The paragraph of such a date, with the caret at its character; a line may hold nothing else. */
 export function dateWith(content: Content, month = content.text): Block | null {
   const item = content.parent?.parent ?? null
   if (!isListItem(item) || !(NUMBER.test(month) || isMonth(month))) return null
   const { length } = content.text
+  const place = content.getCursor()?.end.offset ?? length
   const mark = markOf(item)?.mark ?? ''
   const number = /^\d+[.)]$/.test(mark) ? `${mark} ` : null
   // In the middle of a list, that counts in its place.
   if (number && item.prev && item.next) {
     forgetMark(item)
-    return withNumber(content, number, month.length)
+    return withNumber(content, number, place)
   }
   const date = withOwnNumber(content, hasTypedMark(item), number)
   if (!date?.content) return null
-  const offset = date.content.text.length - length + month.length + joinLines(date, lines.get(content))
+  const offset = date.content.text.length - length + place + joinLines(date, lines.get(content))
   date.content.setCursor(offset, offset, true)
   keepAsText(date.content)
   return date

@@ -311,6 +311,14 @@ test('a click elsewhere leaves a month as it was typed, too', async () => {
   page.close()
 })
 
+test.each([
+  ['a\n\n|5. mai|. Sun.\n\nb', '6. mai', 'a\n\n6\\. mai. Sun.\n\nx|\n\nb'],
+  ['a\n\n|5. 6|. Sun.\n\nb', '7. 6', 'a\n\n7\\. 6. Sun.\n\nx|\n\nb'],
+  ['a\n|5. mai|: sun\nb', '6. mai', 'a\n6. mai: sun\n\nx|\nb'],
+])('a date that is typed anew before its words stays one: %j', async (before, date, after) => {
+  expect(await press(`"${date}" End Enter "x"`, before)).toBe(after)
+})
+
 test('a date above a list leaves its items their numbers', async () => {
   expect(await press('"12. Mai"', '|\n\n1. one')).toBe('12\\. Mai|\n\n1. one')
 })
