@@ -46,7 +46,7 @@ function indent(items: readonly Block[], first: Block, list: ListBlock): boolean
   const previous = first.prev
   if (!isListItem(previous)) return false
   const target = previous.lastChild
-  if (isListBlock(target) && joinList(items, list, target)) return true
+  if (isListBlock(target) && joinList(items, list, target, isBlankItem(first))) return true
   const sublist = listOf(list.kivo, items, sublistRecord(list))
   if (isListBlock(target) && markerOf(target) === markerOf(sublist)) sublist.setLoose(target.meta.loose)
   previous.insertBefore(sublist)
@@ -57,6 +57,7 @@ function indent(items: readonly Block[], first: Block, list: ListBlock): boolean
 function outdent(items: readonly Block[], last: Block, list: ListBlock): boolean {
   const owner = list.parent
   if (!isListItem(owner) || !isListBlock(owner.parent)) return false
+  const isBlank = isBlankItem(last)
   const tail = followers(last)
   if (tail.length > 0) {
     const nested = last.lastChild
@@ -65,25 +66,26 @@ function outdent(items: readonly Block[], last: Block, list: ListBlock): boolean
     else last.insertBefore(listOf(list.kivo, tail, nestedRecordOf(list)))
   }
   moveBlocks(followers(list), last)
-  lift(items, list, owner, owner.parent)
+  if (!joinList(items, list, owner.parent, isBlank, owner.next)) splitAround(items, list, owner, owner.parent)
   if (list.length() === 0) list.remove()
   return true
 }
 
 /**
- * Puts items into a list. False for tasks among plain items, and the reverse, which cannot share one; but an item in which nothing
- * is written yet becomes what the others are.
+ * Puts items into a list. False for tasks among plain items, and the reverse, which cannot share one; but an item that was
+ * blank before it took others along becomes what these are.
  */
 function joinList(
   items: readonly Block[],
   list: ListBlock,
   target: ListBlock,
+  isBlank: boolean,
   reference: TreeNode | null = null,
 ): boolean {
   const [item] = items
   const { firstChild: other } = target
   if (isTaskList(list) === isTaskList(target)) moveBlocks(items, target, reference)
-  else if (item && isListItem(other) && items.length === 1 && isBlankItem(item)) {
+  else if (item && isListItem(other) && items.length === 1 && isBlank) {
     target.insertBefore(fillWith(newItem(other, []), blocksOf(item)), reference)
     item.remove()
   } else return false
@@ -95,9 +97,8 @@ const isBlankItem = (item: Block): boolean =>
   blocksOf(item).every((block) => isUnwritten(block.getState())) &&
   !(item instanceof TaskListItem && item.checked)
 
-function lift(items: readonly Block[], list: ListBlock, owner: Block, outer: ListBlock): void {
-  if (joinList(items, list, outer, owner.next)) return
-  // The outer list is split around them.
+/** Puts items that cannot join the outer list between its parts. */
+function splitAround(items: readonly Block[], list: ListBlock, owner: Block, outer: ListBlock): void {
   const rest = followers(owner)
   const following = outer.next
   const isContinued =

@@ -365,6 +365,10 @@ keyRules('Enter Shift+Tab Tab "x"', [['sub-point', '- a\n  - b|\n  - c', '- a\n 
 keyRules('Enter Enter Shift+Tab "x"', [
   ['sub-point', '- a\n  - b\n    - c|\n  - d', '- a\n  - b\n    - c\n  - x|\n  - d'],
 ])
+keyRules('Enter Shift+Tab "x"', [
+  ['task above others', '1. a\n   - [ ] b|\n   - [ ] c\n2. d', '1. a\n   - [ ] b\n2. x|\n   - [ ] c\n3. d'],
+  ['task above a text', '- a\n\n  - [ ] b|\n\n  c', '- a\n\n  - [ ] b\n\n- x|\n\n  c'],
+])
 keyRules('Control+[', [['nested item', '- a\n  - b|\n- c', '- a\n- b|\n- c']])
 
 keyRules('Enter Tab Backspace', [['sub-point above others', '- a|\n  - b', '- a|\n  - b']])
