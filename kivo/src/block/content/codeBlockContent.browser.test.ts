@@ -29,6 +29,15 @@ keyRules('Enter', [
   ['footnote', '[^a]: b|c', '[^a]: b\n\n    |c'],
 ])
 
+keyRules('Enter Enter "x"', [
+  ['indented line', '    a\n      b|', '    a\n      b\n      \n    x|'],
+  [
+    'note in an item',
+    '1. a\n\n   !!! tip\n\n        b|',
+    '1. a\n\n   !!! tip\n\n        b\n        \n        x|',
+  ],
+])
+
 keyRules('Shift+Enter', [
   ['code', `${code('a|b')}\n\nc`, `${code('ab')}\n\n|c`],
   ['last block', code('a|'), `${code('a')}\n\n|`],
