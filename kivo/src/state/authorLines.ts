@@ -400,7 +400,7 @@ export class EditedLines {
       for (const row of [place - distance, place + distance + 1]) {
         const [line, own] = [this.before[row], this.authorOf[row]]
         const isBeside = line && isItem(line.text) && startOf(line.text).margin === margin
-        if (own && isBeside && (line.above.length > 0 || this.hasNewText)) return own.above
+        if (own && isBeside && (line.above.length > 0 || (row > 0 && this.hasNewText))) return own.above
       }
     return undefined
   }

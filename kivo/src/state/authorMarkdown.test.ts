@@ -494,6 +494,17 @@ describe('of an edited block, only the lines of the edit change:', () => {
       'a\n\n    x\n\n*   b\n*   new\n',
     ],
     [
+      'the only item with such a text, and another one',
+      '- a',
+      [
+        insertOp([0, 'children', 0, 'children', 1], { name: 'paragraph', text: 'x' }),
+        insertOp([0, 'children', 1], item('new')),
+        replaceOp([0, 'meta', 'loose'], false, true),
+      ].reduce(JSONState.compose),
+      'a',
+      'a\n\n  x\n\n- new',
+    ],
+    [
       'the space between items that are set apart',
       '- a\n- b\n- c',
       replaceOp([0, 'meta', 'loose'], false, true),
