@@ -156,8 +156,9 @@ export class CodeBlockContent extends Content {
   }
 
   protected override backspaceHandler(event: KeyboardEvent): void {
+    if (joinDividedText(this, event)) return
     const cursor = this.getCursor()
-    if (!cursor?.isCollapsed || cursor.start.offset > 0 || joinDividedText(this, event)) return
+    if (!cursor?.isCollapsed || cursor.start.offset > 0) return
     event.preventDefault()
     unwrapCode(this)
   }
