@@ -474,6 +474,7 @@ describe('typing', () => {
     ['"(_x" Backspace Backspace Backspace', '_a | b_', '_a | b_'],
     ['End "c"', 'a| _b_', 'a *b*c|'],
     ['"c"', 'a |b __c|d__ e', 'a c|**d** e'],
+    ['"c"', '|**a|, b** d', 'c|, **b** d'],
     ['"_a_b"', '|', '_a_b|'],
     ['"# a" Enter "b"', '|', '# a\n\nb|'],
     ['"#tag"', '|', '#tag|'],

@@ -94,7 +94,7 @@ export function joinAtComma(source: FormattedText, head: string, tail: string): 
   const above = head.replace(/[*_~=]+$/, '')
   const below = tail.replace(/^[*_~=]+/, '')
   const sign = isWord(codePointBefore(above, above.length)) ? AT_START : LEFT_ALONE
-  const behind = head !== '' && withoutSign(tail, source.parse(tail)[0], sign)
+  const behind = withoutSign(tail, source.parse(tail)[0], sign)
   if (behind) return edited({ text }, [{ ...behind, start: length, end: length + behind.end }], length)
   const before = isWord(codePointAfter(below, 0)) && withoutSign(head, source.parse(head).at(-1), AT_END)
   return before ? edited({ text }, [before], before.start + before.insert.length) : null
