@@ -175,7 +175,7 @@ describe('a copy', () => {
     expect(await clipboard()).toEqual({ 'text/plain': 'a **b**\n' })
   })
 
-  test.each(['17\\. x', '\\- x', '\\* x', '\\# x', '\\> x'])(
+  test.each(['17\\. x', '\\- x', '\\* x', '\\# x', '\\> x', 'a\n\\- x'])(
     'of the text %j has no backslash in other programs, and gets it back here',
     async (text) => {
       open(`|${text}|`)

@@ -12,7 +12,7 @@ import { isRightToLeft } from '../utils/dom'
 import { isOpenHtml } from '../utils/markdown/htmlBlocks'
 import { sanitize } from '../utils/sanitize'
 import { markAsMarkdown } from './markedHtml'
-import { asMessage, withPlainStart } from './pastedNumbers'
+import { asMessage } from './pastedNumbers'
 import { edgeText, paragraph, placeOf, type Records, recordAt, replaceAt } from './recordTree'
 import { withSelectedCells } from './selectedCells'
 import { withSelectedCode } from './selectedCode'
@@ -104,7 +104,7 @@ function selected(kivo: Engine, isCut: boolean, marked?: ResolvedTextSelection):
   const text = start.block.partOf(isCut ? start.block.rangeToCut(range) : range)
   if (!(start.block instanceof CodeBlockContent)) {
     const hasMarks = start.block instanceof ThematicBreakContent || start.offset < start.block.firstPlace
-    return { text: start.offset === 0 ? withPlainStart(text) : text, markdown: text, isWords: !hasMarks }
+    return { text: asMessage(text), markdown: text, source: text, isWords: !hasMarks }
   }
   const { owner } = start.block
   return {

@@ -42,9 +42,10 @@ export class LastCut {
 
   private endOfSelection(): Place | null {
     const { selection } = this.kivo.editor
+    const { table, range } = selection.tableContext ?? {}
+    const cell = range && table?.cellAt(range.endRow, range.endColumn)?.firstChild
+    if (cell) return placeOf({ path: contentPath(cell), offset: cell.text.length })
     const ends = selection.getTextSelection()
-    const cell = selection.tableContext?.firstCell.firstContentInDescendant()
-    if (cell) return placeOf({ path: contentPath(cell), offset: 0 })
     return ends && placeOf(inOrder(ends)[1])
   }
 

@@ -114,7 +114,8 @@ export function withPlainStart(line: string): string {
 }
 
 /** Fenced code, or the start of a line with a backslash before the sign that would make a block of it. */
-const START = /^[ \t>]*(`{3,}|~{3,})[\s\S]*?^[ \t>]*\1|^([ >]*(?:(?:[-*+]|\d+[.)]) +)*\d*)\\(?=[.)>])/gm
+const START =
+  /^[ \t>]*(`{3,}|~{3,})[\s\S]*?^[ \t>]*\1|^([ >]*(?:(?:[-*+]|\d+[.)]) +)*\d*)\\(?=[-+#>.)]|\* )/gm
 
 /** Lines as somebody sends them in a message: their numbers and signs need no backslash there. */
 export const asMessage = (markdown: string): string =>

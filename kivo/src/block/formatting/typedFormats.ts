@@ -175,9 +175,12 @@ export function refillFormat(content: Content, { inserted }: WrittenInput): Type
   const emptied = takeLastEdit(content, 'emptied')
   if (!emptied || inserted?.start !== emptied.caret) return null
   const { text, start, end } = emptied
-  if (!LETTER.test(inserted.insert) && inserted.insert !== text.slice(start, end)) return null
-  const refill = [{ start, end, insert: inserted.insert }]
-  const refilled = restored(content, changedText(text, refill), start + inserted.insert.length)
+  const { insert } = inserted
+  // Signs begin a formula and code as well as letters do.
+  const isInSource = /[$`]\S/.test(text.charAt(start - 1) + insert) && insert !== text.charAt(start - 1)
+  if (!LETTER.test(insert) && !isInSource && insert !== text.slice(start, end)) return null
+  const refill = [{ start, end, insert }]
+  const refilled = restored(content, changedText(text, refill), start + insert.length)
   const closers = closersAfter(emptied.closers, refill)
   return { ...refilled, closers: awaitClosingMarks(content, refilled.text, refilled.start, closers) }
 }
