@@ -194,6 +194,7 @@ describe.skipIf(spawnSync('pandoc').error)('an export with pandoc', () => {
     await page.keyboard.insertText(`![](<${at('a b.svg')}>)`)
     for (const [format, name] of [
       ['Word (.docx)', 'drawing.docx'],
+      ['OpenDocument (.odt)', 'drawing.odt'],
       ['LaTeX (.tex)', 'drawing.tex'],
     ] as const) {
       await exportAs(format, name)

@@ -4,10 +4,13 @@ import type { PandocExportFormat } from '#common/pandocFormats'
 import { log } from '../../log'
 import { drawAsPng, fetched } from '../../util/clipboard'
 
-/** The kinds of pictures that the programs for each format show. Null stands for all that a web page can have. */
+/**
+ * The kinds of pictures that the programs for each format show. Null stands for all that a web page can have. Writer would load
+ * the files to which an SVG refers, too.
+ */
 const SHOWN: Readonly<Record<PandocExportFormat['id'], string | null>> = {
   docx: 'png|jpe?g|gif',
-  odt: 'png|jpe?g|gif|svg',
+  odt: 'png|jpe?g|gif',
   epub: 'png|jpe?g|gif|svg',
   rtf: 'png|jpe?g',
   latex: 'png|jpe?g',
