@@ -13,7 +13,7 @@ import { showCaret } from '../selection/showCaret'
 import { createTextSelectionState } from '../selection/state'
 import type { SelectionState } from '../selection/types'
 import { isKeyboardEvent } from '../utils/events'
-import { isInGrapheme } from '../utils/grapheme'
+import { meetInGrapheme } from '../utils/grapheme'
 import { isOsx } from '../utils/platform'
 import { moveToDocumentEdge } from './documentEdge'
 import { handleIndentation, isIndentationKey } from './indentation'
@@ -175,12 +175,11 @@ export class InputDispatch {
     const caret = document.getSelection()
     const { anchorNode: node, anchorOffset: offset = 0 } = caret ?? {}
     if (inputType !== 'insertText' || !data || !caret?.isCollapsed || !(node instanceof Text)) return
-    const place = offset + data.length
-    const text = node.data.slice(0, offset) + data + node.data.slice(offset)
-    if (!isInGrapheme(node.data, offset) && !isInGrapheme(text, place)) return
+    const [before, behind] = [node.data.slice(0, offset), node.data.slice(offset)]
+    if (!meetInGrapheme(before, behind) && !meetInGrapheme(before + data, behind)) return
     event.preventDefault()
     node.insertData(offset, data)
-    caret.collapse(node, place)
+    caret.collapse(node, offset + data.length)
     this.kivo.domNode.dispatchEvent(new InputEvent('input', { inputType, data, bubbles: true }))
   }
 

@@ -27,12 +27,12 @@ export function lastGraphemeLength(text: string): number {
 /** More than a character holds. */
 const REACH = 40
 
-/** Whether a place is inside of a character, as where letters of Hindi have joined. */
-export function isInGrapheme(text: string, place: number): boolean {
-  if (place >= text.length || /[ -~]/.test(text.charAt(place))) return false
-  const start = Math.max(0, place - REACH)
-  const around = segmentsOf(text.slice(start, place + REACH)).containing(place - start)
-  return around !== undefined && around.index < place - start
+/** Whether two texts meet inside of a character, as where letters of Hindi join. */
+export function meetInGrapheme(before: string, behind: string): boolean {
+  if (/^(?:[ -~]|$)/.test(behind)) return false
+  const end = before.slice(-REACH)
+  const character = segmentsOf(end + behind.slice(0, REACH)).containing(end.length)
+  return character !== undefined && character.index < end.length
 }
 
 /** Emoji, flags and keys. */
