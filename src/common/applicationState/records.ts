@@ -59,7 +59,12 @@ export interface WindowGeometry {
 /** The project folders of a window. The id covers the set of folders, whatever their order. */
 export interface WorkspaceDescriptor {
   readonly id: string
-  readonly roots: readonly { readonly id: string; readonly location: FileLocation }[]
+  readonly roots: readonly { readonly id: string; readonly location: FolderLocation }[]
+}
+
+export interface FolderLocation extends FileLocation {
+  /** A disk is mounted at this very folder. Without it, another one stands there. */
+  readonly needsDisk?: boolean
 }
 
 /** Two paths that reach the same file through a link have the same `key`. */

@@ -4,6 +4,8 @@ export type ProjectRoot = {
   readonly key: string
   /** The folder as it was opened, links and all. */
   readonly pathname: string
+  /** See `FolderLocation`. */
+  readonly needsDisk?: boolean
   /** New for every attempt to watch the folder; reports of older watches are dropped by it. */
   readonly watchToken: string
   readonly status: 'loading' | 'ready' | 'unavailable'

@@ -233,9 +233,9 @@ export class SessionHost {
     window.lateFiles = prepared.lateFiles ?? []
 
     if (prepared.restoreGeometry) restoreGeometry(host, window, snapshot.geometry)
-    const roots = snapshot.workspace?.roots ?? []
+    const folders = snapshot.workspace?.roots.map(({ location }) => location) ?? []
     editor.projectRoots.restore(
-      roots.map(({ location }) => ({ pathname: location.path, key: location.canonicalPath })),
+      folders.map(({ path, canonicalPath: key, needsDisk }) => ({ pathname: path, key, needsDisk })),
     )
     for (const { resource, returnsReadOnly } of snapshot.documents) {
       if (resource.kind !== 'file' || resource.pendingCreation) continue

@@ -158,7 +158,7 @@ async function requireMounted(folder: string): Promise<void> {
 }
 
 /** A folder that is mounted from another place on the same disk is not told from an ordinary one. */
-async function isMountPoint(folder: string): Promise<boolean> {
+export async function isMountPoint(folder: string): Promise<boolean> {
   const parent = dirname(folder)
   if (parent === folder) return true
   try {

@@ -1,5 +1,5 @@
 import { diskTasks } from 'shell/diskTasks'
-import { readDocument, versionAt, writeDocument } from './documents'
+import { isMountPoint, readDocument, versionAt, writeDocument } from './documents'
 import * as files from './files'
 import * as folders from './folders'
 import { isEndlessDrawing } from './foreignWork'
@@ -33,6 +33,7 @@ export const requests = {
   copyFileWithContentHash,
   forgetImagePaths: () => imagePaths.close(),
   isEndless: isEndlessDrawing,
+  isMountPoint,
   isSameFile,
   isSamePath,
   locate,

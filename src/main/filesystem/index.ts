@@ -1,5 +1,5 @@
 import { resolve } from 'node:path'
-import type { FileLocation } from '#common/applicationState/records'
+import type { FileLocation, FolderLocation } from '#common/applicationState/records'
 import { locationOf } from '../applicationState/records/identity'
 import type { DiskRequests } from '../diskProgram/requests'
 import { DiskProcess } from './diskProcess'
@@ -84,6 +84,13 @@ export async function locateAtOnce(path: string): Promise<FileLocation> {
   return diskWithin(MOMENT_MS)
     .locate(path)
     .catch(() => locationOf(resolve(path)))
+}
+
+/** Finds out whether a disk is mounted at the folder. One that has needed its disk still does. */
+export async function withDisk(folder: FolderLocation): Promise<FolderLocation> {
+  const { canonicalPath, needsDisk } = folder
+  const isMounted = () => diskWithin(MOMENT_MS).isMountPoint(canonicalPath)
+  return { ...folder, needsDisk: needsDisk || (await isMounted().catch(() => false)) }
 }
 
 function createDisk(wait: (answer: Promise<unknown>) => Promise<unknown>): Disk {

@@ -1,10 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import path, { basename, resolve } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { containsPath } from '#common/filesystem/paths'
 import type { ProjectRoot, ProjectRootsSnapshot } from '#common/types/projectRoots'
 import { disk } from '../filesystem'
 import { failureInWords } from '../filesystem/failureWords'
 import { t } from '../i18n'
+
+const MOUNT_CHECK_MS = 2000
+
+type Folder = Pick<ProjectRoot, 'key' | 'pathname' | 'needsDisk'>
 
 /** How the roots reach the window's page, the folder watcher and the recent documents. */
 interface ProjectRootsEffects {
@@ -38,6 +43,7 @@ export class ProjectRoots {
   /** With `replace` the folder becomes the only root. Rejects, and changes nothing, for a folder that cannot be one. */
   async add(pathname: string, replace = false): Promise<void> {
     const key = await disk.resolveRoot(pathname)
+    const needsDisk = await disk.isMountPoint(key)
     if (replace) {
       this.clear()
     } else if (this.#find(key)) {
@@ -46,12 +52,7 @@ export class ProjectRoots {
     }
     const other = this.#roots.find((root) => overlap(root.key, key))
     if (other) throw new Error(t('fileFailure.overlappingFolder', { name: basename(other.pathname) }))
-    const root: ProjectRoot = {
-      key,
-      pathname: resolve(pathname),
-      watchToken: randomUUID(),
-      status: 'loading',
-    }
+    const root = unwatched({ key, pathname, needsDisk })
     this.#roots = [...this.#roots, root]
     this.#effects.remember(root.pathname)
     this.#publish(replace ? 'replace' : 'add', key)
@@ -72,13 +73,12 @@ export class ProjectRoots {
     const root = this.#find(key)
     if (!root) return false
     this.#effects.unwatch(root)
-    const watchToken = randomUUID()
-    const fresh: ProjectRoot = { key, pathname: root.pathname, watchToken, status: 'loading' }
+    const fresh = unwatched(root)
     this.#replace(fresh)
     try {
       if ((await disk.resolveRoot(root.pathname)) !== key) throw new Error('Folder location changed')
     } catch (error) {
-      this.setStatus(key, watchToken, 'unavailable', failureInWords(error))
+      this.setStatus(key, fresh.watchToken, 'unavailable', failureInWords(error))
       return true
     }
     if (this.#find(key) !== fresh) return true
@@ -91,21 +91,15 @@ export class ProjectRoots {
   setStatus(key: string, watchToken: string, status: ProjectRoot['status'], error?: string): void {
     const root = this.#find(key)
     if (root?.watchToken !== watchToken) return
-    const { pathname } = root
-    this.#replace({ key, pathname, watchToken, status, ...(error === undefined ? {} : { error }) })
+    const { error: _, ...known } = root
+    this.#replace({ ...known, status, ...(error === undefined ? {} : { error }) })
     this.#publish('status', key)
   }
 
   /** Lists the folders of a stored window. Their watches start with `startRestored`, and find out whether they are there. */
-  restore(entries: readonly Pick<ProjectRoot, 'pathname' | 'key'>[]): void {
+  restore(folders: readonly Folder[]): void {
     this.clear()
-    for (const { pathname, key } of entries) {
-      const root: ProjectRoot = {
-        key,
-        pathname: resolve(pathname),
-        watchToken: randomUUID(),
-        status: 'loading',
-      }
+    for (const root of folders.map(unwatched)) {
       if (!this.#roots.some((other) => overlap(other.key, root.key))) this.#roots = [...this.#roots, root]
     }
     this.#waiting = new Set(this.#roots.map((root) => root.watchToken))
@@ -131,11 +125,19 @@ export class ProjectRoots {
     this.#roots = this.#roots.map((other) => (other.key === root.key ? root : other))
   }
 
-  #watch(root: ProjectRoot): void {
+  async #watch(root: ProjectRoot): Promise<void> {
+    const { key, watchToken, needsDisk } = root
+    const isCurrent = () => this.#find(key)?.watchToken === watchToken
+    // What is made in the folder that stands there without the disk is out of sight when that is back.
+    while (needsDisk && isCurrent() && !(await disk.isMountPoint(key).catch(() => true))) {
+      if (this.#find(key)?.status === 'loading') this.setStatus(key, watchToken, 'unavailable')
+      await wait(MOUNT_CHECK_MS, undefined, { ref: false })
+    }
+    if (!isCurrent()) return
     try {
       this.#effects.watch(root)
     } catch (error) {
-      this.setStatus(root.key, root.watchToken, 'unavailable', failureInWords(error))
+      this.setStatus(key, watchToken, 'unavailable', failureInWords(error))
     }
   }
 
@@ -148,6 +150,10 @@ export class ProjectRoots {
       roots: this.#roots,
     })
   }
+}
+
+function unwatched({ key, pathname, needsDisk }: Folder): ProjectRoot {
+  return { key, pathname: resolve(pathname), needsDisk, watchToken: randomUUID(), status: 'loading' }
 }
 
 /** Whether one of two folders contains the other. */

@@ -288,8 +288,9 @@ export class DocumentOpening {
 
   /** Stores the window's folders and gives its page a context in which they hold. */
   async #synchronizeRoots(window: ManagedWindow): Promise<void> {
+    const { roots: folders } = window.editor.projectRoots
     const workspace = createWorkspaceDescriptor(
-      window.editor.projectRoots.roots.map(({ pathname, key }) => locationOf(pathname, key)),
+      folders.map(({ pathname, key, needsDisk }) => ({ ...locationOf(pathname, key), needsDisk })),
     )
     const { workspace: previous, projectView } = this.host.snapshot(window.id)
     if (isDeepStrictEqual(workspace, previous)) return

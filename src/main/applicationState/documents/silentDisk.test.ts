@@ -203,3 +203,43 @@ test.runIf(canMount)(
     }
   },
 )
+
+test.runIf(canMount)(
+  'a folder of the side bar is not there without its disk, until it is opened anew',
+  async () => {
+    const disk = pathOf('disk')
+    mkdirSync(disk)
+    const connect = () => execFileSync('mount', ['-t', 'tmpfs', 'none', disk])
+    const disconnect = () => execFileSync('umount', ['--lazy', disk])
+    const open = async (...folders: string[]) => {
+      const { app, page } = await start(...folders)
+      const editor = app.editorOf(page)
+      editor.projectRoots.startRestored()
+      return { editor, sessionHost: app.accessor.sessionHost }
+    }
+    const statusIn = async ({ editor }: Awaited<ReturnType<typeof open>>) => {
+      const status = () => editor.projectRoots.roots[0]?.status
+      await eventually(() => expect(status()).not.toBe('loading'))
+      return status()
+    }
+
+    connect()
+    try {
+      const first = await open(disk)
+      expect(await statusIn(first)).toBe('ready')
+      disconnect()
+      await first.editor.projectRoots.retry(disk)
+      expect(await statusIn(first)).toBe('unavailable')
+      const next = await open()
+      expect(await statusIn(next)).toBe('unavailable')
+      connect()
+      await eventually(() => expect(next.editor.projectRoots.roots[0]?.status).toBe('ready'))
+    } finally {
+      disconnect()
+    }
+    const { editor, sessionHost } = await open()
+    await sessionHost.changeFolder(editor, disk, true)
+    expect(await statusIn({ editor, sessionHost })).toBe('ready')
+    expect(await statusIn(await open())).toBe('ready')
+  },
+)

@@ -90,7 +90,9 @@ const workspace = remembering((value): WorkspaceDescriptor | null => {
   for (const root of value.roots) {
     const place = object(root) ? location(root.location) : null
     if (!place || root.id !== place.key || roots.has(place.key)) return null
-    roots.set(place.key, { id: place.key, location: place })
+    const { needsDisk } = part(root, 'location')
+    const folder = { ...place, ...(typeof needsDisk === 'boolean' && { needsDisk }) }
+    roots.set(place.key, { id: place.key, location: folder })
   }
   const id = workspaceId([...roots.keys()])
   return roots.size > 0 && value.id === id ? { id, roots: [...roots.values()] } : null

@@ -100,7 +100,9 @@ describe('what a start opens', () => {
       files: [{ location: { path: expect.stringMatching('a.md') }, view: viewOf('a') }],
     })
     const folder = { startUpAction: 'folder', restoreEditors: false } as const
-    expect(plan(known, { configuredWorkspace: workspaceOf('w') }, folder)).toMatchObject([{ files: [] }])
+    const [configured] = plan(known, { configuredWorkspace: workspaceOf('w') }, folder)
+    expect(configured).toMatchObject({ files: [] })
+    expect(configured?.kind === 'workspace' && configured.workspace).toBe(saved.workspace)
     expect(plan(known, {}, folder)).toMatchObject([{ kind: 'empty' }])
   })
 

@@ -169,7 +169,8 @@ export function buildWorkspacePlan(
   const restored = preferences.restoreLayoutState ? recent : undefined
   return {
     kind: 'workspace',
-    workspace,
+    // What is stored tells whether a folder needs its disk.
+    workspace: recent?.workspace ?? workspace,
     files: preferences.restoreViewState ? files : files.map((file) => ({ ...file, view: null })),
     activeFileKey: active?.location.key ?? null,
     layout: restored?.layout ?? withSideBar(defaultLayout(preferences)),

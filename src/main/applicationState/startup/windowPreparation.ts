@@ -7,7 +7,7 @@ import type {
   WindowSnapshot,
   WorkspaceDescriptor,
 } from '#common/applicationState/records'
-import { locateAtOnce } from '../../filesystem'
+import { locateAtOnce, withDisk } from '../../filesystem'
 import { errorCode, isMissing } from '../../filesystem/errors'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
@@ -174,7 +174,7 @@ export class WindowPreparation {
     const active = snapshot.documents.findIndex(({ id }) => id === snapshot.activeDocumentId)
     const activeDocumentId = restorations[active]?.restored?.document.id ?? null
     const parts = { workspace, layout, projectView, activeDocumentId, rememberPaths: [], notices }
-    const prepared = this.#window(documents, parts)
+    const prepared = await this.#window(documents, parts)
     const { id, lastActivatedAtMs, geometry } = snapshot
     return {
       ...prepared,
@@ -227,8 +227,9 @@ export class WindowPreparation {
   }
 
   /** A window always has a document to write in. */
-  #window(given: readonly RestoredDocument[], parts: WindowParts): PreparedWindow {
-    const { rememberPaths, notices, lateFiles = [], activeDocumentId = null, ...changes } = parts
+  async #window(given: readonly RestoredDocument[], parts: WindowParts): Promise<PreparedWindow> {
+    const { rememberPaths, notices, lateFiles = [], activeDocumentId = null, workspace, ...changes } = parts
+    const folders = workspace?.roots.map(({ location }) => withDisk(location)) ?? []
     const all = given.length > 0 ? given : [this.#blank()]
     const documents = all.map(({ document }) => document)
     const now = Date.now()
@@ -237,7 +238,7 @@ export class WindowPreparation {
         id: createStateId(),
         updatedAtMs: now,
         lastActivatedAtMs: now,
-        workspace: null,
+        workspace: createWorkspaceDescriptor(await Promise.all(folders)),
         layout: defaultLayout(this.preferences.getAll()),
         projectView: { roots: [] },
         geometry: {
