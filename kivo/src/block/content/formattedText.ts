@@ -10,6 +10,7 @@ import { MARKERS } from '../../inline/formats/markerPairs'
 import { rangeOf, withMarks } from '../../inline/formats/tokenRanges'
 import { withoutFormats } from '../../inline/formats/unmarkedText'
 import type { ImageInfo } from '../../inline/imageInfo'
+import { withoutHardBreak } from '../../inline/oneLine'
 import { getTextContent, type PagePosition } from '../../inline/pagePosition'
 import { parseInline, profileForBlock } from '../../inline/parseInline'
 import { tokenEvents } from '../../inline/projections'
@@ -90,7 +91,11 @@ export abstract class Format extends Content {
   }
 
   override textAround(range: SourceRange): { readonly head: string; readonly tail: string } {
-    return splitText(this, range)
+    const { start, end } = range
+    if (start < end || this.text[end] !== '\n') return splitText(this, range)
+    // The mark of a line break stays with that.
+    const { length: place } = withoutHardBreak(this.text.slice(0, end))
+    return splitText(this, { start: place, end: place })
   }
 
   override textWith(range: SourceRange, added: string): EditedText {

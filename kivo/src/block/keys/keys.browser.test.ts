@@ -456,6 +456,7 @@ describe('typing', () => {
     ['"\\_" Backspace', 'a|b', 'a\\|b'],
     ['Shift+Enter Backspace', 'a\n|b', 'a\n|b'],
     ['Enter Backspace', '!!! tip\n    a|b\n    c', '!!! tip\n    a|b\n    c'],
+    ['End Enter "x"', 'a|\\\nb', 'a\n\nx|\\\nb'],
     ['Enter Backspace', '1. !!! tip\n        a|b\n        c', '1. !!! tip\n        a|b\n        c'],
     ['Shift+Enter Backspace', 'a\n[|b](u)', 'a\n[|b](u)'],
     ['Shift+Enter Backspace', '# `a| b` c', '# `a| b` c'],
