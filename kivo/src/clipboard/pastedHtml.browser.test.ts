@@ -27,6 +27,7 @@ test.each([
     'For \n7\n people\n\nSize \n8\n cm\n\nEnd \nx\n',
     'For 7 people\n\nSize 8 cm\n\nEnd',
   ],
+  ['<p>4,6</p><p>For <input type="number" value="9"></p>', '4,6\n\nFor \n12\n', '4,6\n\nFor 12'],
   ['<p>For <input value="4"> or <select><option>2<option selected>6</select></p>', '', 'For 4 or 6'],
 ])('of %j, what the page shows of the selection is pasted', (html, text, markdown) => {
   expect(toMarkdown(html, text).trim()).toBe(markdown)
