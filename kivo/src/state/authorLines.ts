@@ -396,11 +396,13 @@ export class EditedLines {
   private aboveItemNear(index: number, text: string): readonly string[] | undefined {
     const { margin, marker } = startOf(text)
     const place = this.placeAbove(index)
+    // Of what was the first line, nothing is known once it stands below others.
+    const first = this.matches[0]?.index === 0 ? 0 : 1
     for (let distance = 0; marker && distance < MOST_COMPARED; distance++)
       for (const row of [place - distance, place + distance + 1]) {
         const [line, own] = [this.before[row], this.authorOf[row]]
         const isBeside = line && isItem(line.text) && startOf(line.text).margin === margin
-        if (own && isBeside && (line.above.length > 0 || (row > 0 && this.hasNewText))) return own.above
+        if (own && isBeside && (line.above.length > 0 || (row >= first && this.hasNewText))) return own.above
       }
     return undefined
   }

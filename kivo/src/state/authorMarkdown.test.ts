@@ -494,15 +494,16 @@ describe('of an edited block, only the lines of the edit change:', () => {
       'a\n\n    x\n\n*   b\n*   new\n',
     ],
     [
-      'the only item with such a text, and another one',
+      'items around the only one, above it one with such a text',
       '- a',
       [
+        insertOp([0, 'children', 0], item('new')),
         insertOp([0, 'children', 0, 'children', 1], { name: 'paragraph', text: 'x' }),
-        insertOp([0, 'children', 1], item('new')),
+        insertOp([0, 'children', 2], item('last')),
         replaceOp([0, 'meta', 'loose'], false, true),
       ].reduce(JSONState.compose),
-      'a',
-      'a\n\n  x\n\n- new',
+      '- a',
+      '- new\n\n  x\n\n- a\n\n- last',
     ],
     [
       'the space between items that are set apart',
