@@ -5,7 +5,7 @@ import {
   splitAtxHeading,
 } from '../block/commonMark/headingLine'
 import { isBlankParagraph } from '../state/blockBoundaries'
-import { type BlockState, childrenOf, isHeadingState } from '../state/blockState'
+import { type BlockState, childrenOf, isAnyListState, isHeadingState } from '../state/blockState'
 import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import type { Edited } from './cutRange'
 import { withoutLineEnd } from './listItems'
@@ -41,7 +41,7 @@ export function pasteBlocks(records: Records, target: Target, pasted: Records): 
   if (host.record.name === 'thematic-break') return pasteAroundRule(records, target, pasted)
   const blocks = withoutQuote(records, at, pasted)
   const lines = host.head ? withoutLineEnd(blocks, 0) : blocks
-  const place = isSection(host, pasted) ? belowNote(records, at, host) : null
+  const place = isSection(host, pasted) ? belowOwner(records, at, host) : null
   if (place) return pasteBlocks(place.records, place.target, pasted)
   return pasteItems(records, at, host, blocks) ?? pasteBelow(records, at, host, lines)
 }
@@ -61,18 +61,31 @@ const isQuote = (record: BlockState | undefined): record is BlockState =>
 const isSection = ({ tail }: Host, [first, ...rest]: Records): boolean =>
   isHeadingState(first) && rest.length > 0 && !tail
 
-/** An empty line below the note in which a text stands; null elsewhere. A section is no part of a note. */
-function belowNote(
+/**
+ * An empty line below the note in which a text stands, or below the list that ends with it; null elsewhere. A section is no part
+ * of them.
+ */
+function belowOwner(
   records: Records,
   at: Position,
   { record, head }: Host,
 ): { readonly records: Records; readonly target: Target } | null {
   const [index = 0] = at
-  const note = records[index]
-  if (note?.name !== 'footnote') return null
-  // The line that Enter has begun in the note goes.
-  const left = head || childrenOf(note).length === 1 ? [withText(record, head)] : []
-  const all = replaceAt(records, at, left).toSpliced(index + 1, 0, paragraph())
+  const owner = records[index]
+  /** How many blocks stand beside the one around the text at a depth, and that one. */
+  const countAt = (depth: number): number => {
+    const parent = recordAt(records, at.slice(0, depth))
+    return parent ? childrenOf(parent).length : 0
+  }
+  const isLast = at.every((place, depth) => depth === 0 || countAt(depth) === place + 1)
+  const isInList = owner !== undefined && isAnyListState(owner) && isLast
+  if (owner?.name !== 'footnote' && !isInList) return null
+  // The line that Enter has begun there goes, and so does the item that holds nothing else.
+  const isEmptyItem = !head && isInList && countAt(at.length - 1) === 1
+  if (isEmptyItem && countAt(at.length - 2) === 1) return null
+  const left = head || (!isInList && countAt(1) === 1) ? [withText(record, head)] : []
+  const kept = replaceAt(records, isEmptyItem ? at.slice(0, -1) : at, left)
+  const all = kept.toSpliced(index + 1, 0, paragraph())
   return { records: all, target: { at: [index + 1], start: 0, end: 0 } }
 }
 
