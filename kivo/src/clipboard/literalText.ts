@@ -118,14 +118,26 @@ function withBackslashes(text: string, tokens: readonly InlineToken[]): string {
 
 /** Signs of a page that would be marks, but stand for a note, a sum or a gap: "5 €*, 7 €*", "60*40*30", "5~10", "__/__". */
 export function escapeSigns(root: HTMLElement): void {
+  const lines: Text[] = []
   for (const text of textsIn(root)) {
     const { parentElement: parent } = text
     if (parent?.closest('pre, code')) continue
-    text.data = parent?.closest(FORMAT_ELEMENTS.join())
-      ? // A star would go with the marks around it.
-        text.data.replace(/\\.|\*/gs, (mark) => (mark === '*' ? '\\*' : mark))
-      : withoutSigns(text.data)
+    if (parent?.closest(FORMAT_ELEMENTS.join())) {
+      // A star would go with the marks around it.
+      text.data = text.data.replace(/\\.|\*/gs, (mark) => (mark === '*' ? '\\*' : mark))
+      continue
+    }
+    // Marks find each other across line breaks.
+    if (text.previousSibling?.nodeName !== 'BR' || text.previousSibling.previousSibling !== lines.at(-1))
+      escapeLinesSigns(lines.splice(0))
+    lines.push(text)
   }
+  escapeLinesSigns(lines)
+}
+
+function escapeLinesSigns(texts: readonly Text[]): void {
+  const rows = withoutSigns(texts.map(({ data }) => data).join('\n')).split('\n')
+  for (const text of texts) text.data = rows.splice(0, text.data.split('\n').length).join('\n')
 }
 
 /** Where such a sign lowers a text, it strikes none out. */

@@ -102,6 +102,12 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
       '**Soup (L\\*, 2\\*3 dl)** *\\* tax*\n\nMenu 1 25 €',
     ],
     [
+      'sizes on lines of their own',
+      '<p>a 60*40 cm<br>b 90*210 cm</p><p>c *d*<br>~5 bar<br>5~10 l</p>',
+      '',
+      'a 60\\*40 cm  \nb 90*210 cm\n\nc *d*  \n\\~5 bar  \n5~10 l',
+    ],
+    [
       'signs that would be marks, and marks',
       '<p>60*40*30 cm</p><p>15 €*, <span>18 €*</span></p><p>(*) and (*)</p><p>5~10 to 15~20</p><p>a *word*, ~gone~</p><p>Date: __/__/____</p>',
       '',
