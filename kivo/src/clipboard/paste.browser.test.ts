@@ -67,6 +67,12 @@ describe('pasted text', () => {
     ['a whole item above one that begins with a format', '- x\n', '- **|a**', '- x\n- |**a**'],
     ['whole items above a text', '- x\n- y\n', '|a', '- x\n- y\n\n|a'],
     ['a whole quote above a text', '> x\n>\n> y\n', '|a', '> x\n>\n> y\n\n|a'],
+    [
+      'the end of a line and an item behind the last task',
+      '- \n- y\n',
+      '- [ ] a\n- [ ] b|',
+      '- [ ] a\n- [ ] b\n- y|',
+    ],
     ['a topic behind the last item', '# x\n\n- y\n', '- a\n  - b|\n\nc', '- a\n  - b\n\n# x\n\n- y|\n\nc'],
     ['a topic into an item that Enter has begun', '# x\n\ny\n', '1. a\n2. |', '1. a\n\n# x\n\ny|'],
     ['a quoted paragraph into a list of the quote', '> x\n', '> - |a', '> - x\n>\n>   |a'],

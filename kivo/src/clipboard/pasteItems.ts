@@ -86,11 +86,16 @@ function itemPasteAt(
   const [item, list] = [recordAt(records, at.slice(0, -1)), recordAt(records, at.slice(0, -2))]
   if (record.name !== 'paragraph' || !isItem(item) || !list || !isAnyListState(list)) return null
   // Empty paragraphs stand for lines that end before the list and behind it.
-  const [isBelowLine, isAboveLine] = [isBlankParagraph(pasted[0]), isBlankParagraph(pasted.at(-1))]
-  const [first, ...others] = pasted.slice(isBelowLine ? 1 : 0, isAboveLine ? -1 : undefined)
+  const [hasLineAbove, isAboveLine] = [isBlankParagraph(pasted[0]), isBlankParagraph(pasted.at(-1))]
+  const [first, ...others] = pasted.slice(hasLineAbove ? 1 : 0, isAboveLine ? -1 : undefined)
   if (!first || !isAnyListState(first)) return null
   const isEmptyTask = item.name === 'task-list-item' && !head && !tail
-  const added = (isEmptyTask && asTasks(first)) || first
+  // So does an empty item before those of a list of another kind.
+  const [start, ...items] = childrenOf(first)
+  const isOther = !isSameList(list, first) && head !== '' && items.length > 0
+  const beginsEmpty = isOther && start !== undefined && childrenOf(start).every(isBlankParagraph)
+  const isBelowLine = hasLineAbove || beginsEmpty
+  const added = (isEmptyTask && asTasks(first)) || (beginsEmpty ? withChildren(first, items) : first)
   const isLike =
     isSameList(list, added) || (isBelowLine && markdownListMarker(list) === markdownListMarker(added))
   const place = at.at(-1) ?? 0
