@@ -124,7 +124,7 @@ export function escapeSigns(root: HTMLElement): void {
     if (parent?.closest('pre, code')) continue
     if (parent?.closest(FORMAT_ELEMENTS.join())) {
       // A star would go with the marks around it.
-      text.data = text.data.replace(/\\.|\*/gs, (mark) => (mark === '*' ? '\\*' : mark))
+      text.data = withWholePaths(text.data).replace(/\\.|\*/gs, (mark) => (mark === '*' ? '\\*' : mark))
       continue
     }
     // Marks find each other across line breaks.
@@ -146,8 +146,11 @@ const SIGNS = { superSubScript: false }
 /** A folder of a network or a disk. */
 const PATH = /(?<!\S)(?:\\\\(?=[\p{L}\p{N}])|[a-z]:\\)\S+/giu
 
+const withWholePaths = (text: string): string =>
+  text.replace(PATH, (path) => path.replace(BEFORE_SIGN, '\\\\'))
+
 function withoutSigns(source: string): string {
-  let text = source.replace(PATH, (path) => path.replace(BEFORE_SIGN, '\\\\'))
+  let text = withWholePaths(source)
   for (let level = 0; level < MOST_LEVELS; level++) {
     const signs = parseInline(text, { profile: 'inline', options: SIGNS }).filter(
       ({ type, range }) => type in INLINE_FORMATS && !isAroundWords(text, range),

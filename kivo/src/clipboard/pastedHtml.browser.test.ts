@@ -115,9 +115,9 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
     ],
     [
       'limits, which are no quotes, and folders',
-      '<ul><li>&gt; 500 kr: free</li></ul><p>&gt;100 st<br>&gt; 200 st</p><p>&gt; We meet at<br>&gt; 3 pm</p><p>On \\\\nas\\_a</p>',
+      '<ul><li>&gt; 500 kr: free</li></ul><p>&gt;100 st<br>&gt; 200 st</p><p>&gt; We meet at<br>&gt; 3 pm</p><p>On \\\\nas\\_a, <b>\\\\nas</b></p>',
       '',
-      '- \\> 500 kr: free\n\n\\>100 st  \n\\> 200 st\n\n> We meet at  \n> 3 pm\n\nOn \\\\\\nas\\\\_a',
+      '- \\> 500 kr: free\n\n\\>100 st  \n\\> 200 st\n\n> We meet at  \n> 3 pm\n\nOn \\\\\\nas\\\\_a, **\\\\\\nas**',
     ],
     [
       'two numbered lists, and one that goes on',
