@@ -79,6 +79,8 @@ function addRules(service: TurndownService): void {
       return end + (indentation ?? '')
     },
   })
+  // The library knows these for parts of a line.
+  service.addRule('fold', { filter: ['details', 'summary'], replacement: (content) => `\n\n${content}\n\n` })
   service.addRule('quote', {
     filter: 'blockquote',
     replacement: (content) => {

@@ -18,6 +18,11 @@ test.each([
     'One ![so](http://a.b/c.png)\n\nTwo\n\nfolded\n\nThree\n\n- fo',
   ],
   [
+    '<p>a</p><details open=""><summary>Who?</summary>Ann, at eight.</details><details open=""><summary>When?</summary>Now.</details>',
+    'a\n\nWho?\nAnn, at eight.\nWhen?\nNow.',
+    'a\n\nWho?\n\nAnn, at eight.\n\nWhen?\n\nNow.',
+  ],
+  [
     '<span>ripe </span><img alt="😀" src="http://a.b/c.svg"><span> come</span>',
     'ripe 😀 come',
     'ripe 😀 come',

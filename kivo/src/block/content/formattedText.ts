@@ -5,7 +5,7 @@ import { type ColorFormat, formatColor } from '../../inline/formats/colorFormat'
 import { cutText, placeForTyped, splitText, takeText } from '../../inline/formats/cutFormats'
 import { type FormatsInRange, formatsInRange } from '../../inline/formats/formatsInRange'
 import { insertText } from '../../inline/formats/joinedFormats'
-import { joinTexts, starsBeside } from '../../inline/formats/joinTexts'
+import { joinAtComma, joinTexts, starsBeside } from '../../inline/formats/joinTexts'
 import { MARKERS } from '../../inline/formats/markerPairs'
 import { rangeOf, withMarks } from '../../inline/formats/tokenRanges'
 import { withoutFormats } from '../../inline/formats/unmarkedText'
@@ -339,6 +339,15 @@ export abstract class Format extends Content {
     const starred = edited(this, starsBeside(this.parse(), caret, insert), caret)
     if (starred.text !== this.text)
       return edited(starred, [{ start: caret, end: caret, insert }], caret + insert.length)
+    // A sign at the end of a format would undo it, as in "*l'*automne".
+    const [head, tail] = [this.text.slice(0, caret), insert + this.text.slice(caret)]
+    const atSign = /[\p{P}\p{S}][*_~=]+[\p{L}\p{N}]$/u.test(head.slice(-9) + insert)
+      ? joinAtComma(this, head, tail)
+      : null
+    if (atSign) {
+      const [typed, end] = [{ start: caret, end: caret, insert }, caret + insert.length]
+      return { ...atSign, start: end, end, steps: [[typed], ...atSign.steps] }
+    }
     const place = placeForTyped(this.parse(), caret, insert)
     return place === caret
       ? null
