@@ -52,7 +52,10 @@ function closerBehindBlank(content: Content, { text, start: caret }: TypedText):
   if (!marks) return null
   const { open, close } = marks
   // Beside another mark of its kind, it may be a part of a longer one that the author is still writing.
-  const isPart = before[open.start - 1] === before[open.start] || before[close.end] === before[close.end - 1]
+  const around = formatsAround(content.syntaxOf(before) ?? [], open.end)
+  const isPart =
+    before[open.start - 1] === before[open.start] ||
+    (before[close.end] === before[close.end - 1] && !around.some(({ seen }) => seen.end === close.end))
   if (isPart) return null
   const isLeft = text.slice(open.end, caret).trim() && text.startsWith(before.slice(0, open.end))
   // Both marks belong to the text between them, like those of a command.
@@ -69,7 +72,8 @@ function olderMarks(content: Content, place: number): ReturnType<typeof marksEnd
   const { text } = content
   const { start, end, replaced } = typedBefore(content, place) ?? { start: place, end: place, replaced: '' }
   const before = changedText(text, [{ start, end, insert: replaced }])
-  const marks = marksEndingAt(content.syntaxOf(before) ?? [], start + replaced.length)
+  const [tokens, last] = [content.syntaxOf(before) ?? [], start + replaced.length]
+  const marks = marksEndingAt(tokens, last) ?? marksEndingAt(tokens, last, true)
   if (!marks) return null
   const close = { start: end, end: end + marks.close.end - marks.close.start }
   return endsFormat(content.syntaxOf(text) ?? [], close) ? { open: marks.open, close } : null

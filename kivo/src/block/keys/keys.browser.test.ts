@@ -479,6 +479,7 @@ describe('typing', () => {
     ['Backspace "-2"', 'a $1|$ b', 'a $-2|$ b'],
     ['"_a_b"', '|', '_a_b|'],
     ['"c"', "*l'|a* b|", "*l*'c|"],
+    ['Delete ArrowUp', 'a\n\n*b **c |d|***.', 'a|\n\n*b **c*** .'],
     ['"# a" Enter "b"', '|', '# a\n\nb|'],
     ['"#tag"', '|', '#tag|'],
     ['"**" End', 'a |b |c', 'a **b** c|'],

@@ -269,13 +269,17 @@ export function placeForTyped(tokens: readonly InlineToken[], offset: number, ty
   return begun.at(-1)?.range.start ?? offset
 }
 
-/** The marks of the emphasis whose text ends at a place; null where some of it has begun before the rest. */
+/**
+ * The marks of the emphasis whose text ends at a place; null where some of it has begun before the rest, unless only the
+ * `innermost` is asked for.
+ */
 export function marksEndingAt(
   tokens: readonly InlineToken[],
   place: number,
+  innermost = false,
 ): { readonly open: SourceRange; readonly close: SourceRange } | null {
   const ended = formatsEndingAt(tokens, place, (type) => type in INLINE_FORMATS)
-  const [inner, outer] = [ended[0], ended.at(-1)]
+  const [inner, outer] = [ended[0], ended.at(innermost ? 0 : -1)]
   if (!inner || !outer) return null
   const open = { start: outer.range.start, end: inner.seen.start }
   const close = { start: place, end: outer.range.end }
