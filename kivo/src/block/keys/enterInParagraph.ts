@@ -96,7 +96,8 @@ function endQuote(content: ParagraphContent, event: KeyboardEvent): boolean {
 /** Each mark of "* * *" begins a list while it is typed. Enter behind the last one ends a line that is a rule. */
 function makeRule(content: ParagraphContent, event: KeyboardEvent): boolean {
   const { block, text, kivo } = content
-  const [mark, tail] = [text.slice(0, caretIn(content)), text.slice(caretIn(content))]
+  const caret = caretIn(content) ?? 0
+  const [mark, tail] = [text.slice(0, caret), text.slice(caret)]
   if (!/^[*-]$/.test(mark)) return false
   let line: Block = block
   let marks = mark
