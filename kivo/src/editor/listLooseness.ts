@@ -1,4 +1,5 @@
-import { type JSONOp, replaceOp, type } from 'ot-json1'
+import { type JSONOp, type } from 'ot-json1'
+import { isItem } from '../clipboard/listItems'
 import type { KivoOptions } from '../config/options'
 import type { Path } from '../engine'
 import { isUnwritten } from '../state/blockBoundaries'
@@ -22,11 +23,14 @@ interface Place {
   readonly path: Path
 }
 
+/** Of tight lists that became loose for what an item holds: nobody has meant their blank lines. */
+const loosenedMetas = new WeakSet<AnyListState['meta']>()
+
 /**
  * Markdown knows one looseness for a whole list, and adjacent lists with the same marker read as one. When an edit makes
- * one of them loose, or gives it something that only a loose list can hold, all of them become loose. No list is ever
- * made tight, since the writer may have meant its blank lines, but for a new one with a single text: that has none, and
- * follows those beside it.
+ * one of them loose, or gives it something that only a loose list can hold, all of them become loose, for the latter only as
+ * long as they hold it. No other list is ever made tight, since the writer may have meant its blank lines, but for a new one
+ * with a single text: that has none, and follows those beside it.
  */
 export function looseningOperation(
   before: readonly BlockState[],
@@ -45,13 +49,18 @@ export function looseningOperation(
     for (const member of run) visited.add(member)
     const follows = (member: AnyListState): boolean => made.has(member) && isSingleText(member)
     const deciding = run.every(follows) ? run : run.filter((member) => !follows(member))
-    const loose = deciding.some((member) => member.meta.loose || needsLoose(member, options))
-    for (const [offset, member] of run.entries())
-      if (member.meta.loose !== loose && (loose || follows(member)))
-        operation = type.compose(
-          operation,
-          replaceOp([...path, start + offset, 'meta', 'loose'], !loose, loose),
-        )
+    // What is more than a text or an item stays below the blank line where it was begun.
+    if ([...made].some((state) => state.name !== 'paragraph' && !isAnyListState(state) && !isItem(state)))
+      for (const { meta } of run) loosenedMetas.delete(meta)
+    const isMeant = deciding.some(({ meta }) => meta.loose && !loosenedMetas.has(meta))
+    const loose = isMeant || deciding.some((member) => needsLoose(member, options))
+    for (const [offset, member] of run.entries()) {
+      const { meta } = member
+      if (meta.loose === loose || !(loose || follows(member) || loosenedMetas.has(meta))) continue
+      const changed = { ...meta, loose }
+      if (!isMeant && loose) loosenedMetas.add(changed)
+      operation = type.compose(operation, [...path, start + offset, 'meta', { r: meta, i: changed }])
+    }
   }
   return operation
 }
@@ -80,7 +89,7 @@ function collectLists(
       collectListsInside(childrenOf(state), childPath, lists)
     }
     isChanged = true
-    if (state && !(old && isAnyListState(old))) made.add(state)
+    if (state && state.name !== old?.name && !(old && isAnyListState(old))) made.add(state)
     for (const index of [position - 1, position, position + 1]) {
       const neighbour = after[index]
       if (neighbour && isAnyListState(neighbour)) lists.set(neighbour, { siblings: after, index, path })

@@ -76,6 +76,7 @@ describe('a line that is typed in the middle of a list', () => {
     ['- b', '- a|\n- c', '- a\n- b|\n- c'],
     ['  - b', '- a|\n- c', '- a\n  - b|\n- c'],
     ['- b', '- a\n  - x|\n  - y\n- c', '- a\n  - x\n  - b|\n  - y\n- c'],
+    ['- b', '- a|\n  - x\n- c', '- a\n  - b|\n  - x\n- c'],
     ['- [x] b', '- [ ] a|\n- [ ] c', '- [ ] a\n- [x] b|\n- [ ] c'],
     ['[x] b', '- [ ] a|c', '- [ ] a\n- [x] b|c'],
     ['!!! tip\n      b', '- x\n\n  a|', '- x\n\n  a\n\n  !!! tip\n\n      b|'],
@@ -220,13 +221,13 @@ test.each([
     'a first item inside',
     'Enter "- c"',
     '1. a\n2. b|\n   - x\n   - y\n3. z',
-    '1. a\n\n2. b\n\n   - c|\n   - x\n   - y\n\n3. z',
+    '1. a\n2. b\n   - c|\n   - x\n   - y\n3. z',
   ],
   [
     'one among its like',
     'Enter "- c"',
     '- a\n- b|\n  - x\n  - y\n- z',
-    '- a\n\n- b\n\n  - c|\n  - x\n  - y\n\n- z',
+    '- a\n- b\n  - c|\n  - x\n  - y\n- z',
   ],
   [
     'one of another kind above a text',
@@ -244,8 +245,8 @@ test.each([
 
 test.each([
   ['"2. c"', '1. a\n   - b|', '1. a\n   - b\n2. c|'],
-  ['Enter "- c"', '- a\n  - b|', '- a\n\n  - b\n\n- c|'],
-  ['Enter "- c"', '- a\n  - b|\n  - x', '- a\n\n  - b\n  - c|\n  - x'],
+  ['Enter "- c"', '- a\n  - b|', '- a\n  - b\n- c|'],
+  ['Enter "- c"', '- a\n  - b|\n  - x', '- a\n  - b\n  - c|\n  - x'],
   ['"- c"', '- a\n  1. b|\n  2. x', '- a\n  1. b\n  2. - c|\n  3. x'],
 ])(
   'a marker of the list around goes on with that where nothing else follows: %s in %j',
