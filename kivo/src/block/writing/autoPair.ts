@@ -189,13 +189,34 @@ function completeInsertion(
   const isKey = options && length === 1
   const effect = isKey ? effectOf(added, before, options) : before.tokens && effectOfText(added, before)
   if (effect === 'brings its closer') return withCloser(typed, closerOf(character) ?? '')
-  if (effect === 'replaces the closer' && closer) return without(typed, replacedBy(typed, closer))
-  if (effect !== 'takes the closers away') return typed
+  const begin = effect === 'replaces the closer' ? closer?.open?.start : beginOfCode(added, before)
+  const inner = begin === undefined ? [] : begunWithin(closers, begin, caret)
+  if (effect === 'replaces the closer' && closer)
+    return without(typed, [...replacedBy(typed, closer), ...inner])
+  if (effect !== 'takes the closers away') return inner.length > 0 ? without(typed, inner) : typed
   return without(
     typed,
     emptyPairs(before.text, closers, place).map(({ close }) => close),
   )
 }
+
+/**
+ * The closers of what was begun in a pair, or in code, that ends at the caret: none of them is meant any more, as that of the star
+ * in "(*.js)".
+ */
+const begunWithin = (closers: readonly AddedCloser[], begin: number, caret: number): readonly SourceRange[] =>
+  closers
+    .filter(({ open, close, kind }) => kind === 'added' && open && open.start > begin && close.start >= caret)
+    .map(({ close }) => close)
+
+/** Where the code begins that a typed backtick ends. */
+const beginOfCode = (
+  { character, place }: TypedCharacter,
+  { text, tokens }: TextBefore,
+): number | undefined =>
+  character === '`' && tokens && closesMarker(text, tokens, place, character)
+    ? text.lastIndexOf(character, place - 1)
+    : undefined
 
 /**
  * Whether nothing is left to be closed by a character in the line before a place, as with ")" behind "(see)". If End has
