@@ -12,7 +12,7 @@ import { layOutAround } from '../selection/farEnds'
 import { showCaret } from '../selection/showCaret'
 import { createTextSelectionState } from '../selection/state'
 import type { SelectionState } from '../selection/types'
-import { isKeyboardEvent } from '../utils/events'
+import { isKeyboardEvent, isModifier } from '../utils/events'
 import { meetInGrapheme } from '../utils/grapheme'
 import { isOsx } from '../utils/platform'
 import { moveToDocumentEdge } from './documentEdge'
@@ -107,7 +107,9 @@ export class InputDispatch {
     }
     route('click', (content, event) => content.clickHandler(event))
     eventCenter.attachDOMEvent(domNode, 'keydown', (event: KeyboardEvent) => this.command(event), true)
-    route('keydown', (content, event) => content.keydownHandler(event))
+    route('keydown', (content, event) => {
+      if (!isModifier(event)) content.keydownHandler(event)
+    })
     route('keyup', (content, event) => content.keyupHandler(event))
     route('input', (content, event) => content.inputHandler(event))
     route('compositionstart', (content, event) => content.composeHandler(event))

@@ -4,6 +4,7 @@ import type { PageEvents, PageListener } from '../event/engineEvents'
 import { canHoldCaret } from '../inline/pagePosition'
 import type { InlineToken, SourceRange } from '../inline/token'
 import type { BlockState } from '../state/blockState'
+import { isModifier } from '../utils/events'
 import { isOsx } from '../utils/platform'
 import { isOnScrollBar, leadClicksIntoText } from './besideText'
 import { keepDragsInText } from './drags'
@@ -40,8 +41,6 @@ import { SelectionDirection, type SelectionState, type SelectionType } from './t
 /** Keys by which the caret leaves a selection at its start, and at its end. */
 const BACKWARD: ReadonlySet<string> = new Set(['ArrowLeft', 'ArrowUp', 'Home', 'PageUp'])
 const FORWARD: ReadonlySet<string> = new Set(['ArrowRight', 'ArrowDown', 'End', 'PageDown'])
-/** By themselves these neither move the caret nor write. */
-const MODIFIERS: ReadonlySet<string> = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta'])
 
 /** Where the caret stands, with all that decides what is around it. */
 interface Caret {
@@ -101,7 +100,7 @@ export class Selection implements SelectionAccess {
         kivo.editor.closers.dropBegun()
       this.leaveImage(event)
       this.leaveLongSelection(event)
-      if (MODIFIERS.has(event.key)) return
+      if (isModifier(event)) return
       // An input method counts the letters that are laid out: more of them would have it write elsewhere.
       const isComposing = event.isComposing || event.keyCode === 229
       if (!isComposing && !(isLetter(event) && this.text.isCaret)) this.text.layOutBesideEnds()

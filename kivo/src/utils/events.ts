@@ -1,5 +1,10 @@
 import { isOsx } from './platform'
 
+const MODIFIERS: ReadonlySet<string> = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta'])
+
+/** By themselves these keys neither move the caret nor write. */
+export const isModifier = ({ key }: KeyboardEvent): boolean => MODIFIERS.has(key)
+
 export const isKeyboardEvent = (event: Event): event is KeyboardEvent => 'key' in event
 
 /** The half of `rect` that the pointer is in: where a dragged block would go. */

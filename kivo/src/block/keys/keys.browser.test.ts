@@ -432,6 +432,7 @@ describe('typing', () => {
     ['Enter Enter Enter "c"', '- a\n  - b|', '- a\n  - b\n- c|'],
     ['Home Shift+ArrowDown Delete', 'a\n|b\n\n## c', 'a\n|\n\n## c'],
     ['"- [ ] " ArrowDown Home "- [ ] "', '|a\nb', '- [ ] a\n- [ ] |b'],
+    ['Shift+Enter "---" Shift " " Shift "b"', 'a|', 'a\n--- b|'],
     ['Shift+Enter "b"', '<img src="a">|', '<img\nsrc="a">\nb|'],
     ['Enter "- " End Enter "x"', 'a |b', 'a \n\n- b\n- x|'],
     ['Enter Enter "x"', '14. a\n15. b|\n16. c', '14. a\n15. b\n\nx|\n\n16. c'],

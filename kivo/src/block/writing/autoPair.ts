@@ -341,14 +341,17 @@ function effectOfMarker(
   return canBringCloser && isOpener && !isInFront ? 'brings its closer' : null
 }
 
-/** How prices, rough figures, years and paths begin: "$5", "~5", "~$5", "'90s", "~/notes". Such a sign is closed by none. */
-const FIGURE_OR_PATH = /^(?:[$~']\d|~[\p{Sc}/])$/u
+/**
+ * How prices, rough figures, years, paths and short words begin: "$5", "~5", "~$5", "'90s", "~/notes", "*.md", "'n", "'t". Such a
+ * sign is closed by none.
+ */
+const BEGINS_WORD = /^(?:[$~']\d|~[\p{Sc}/]|\*\.|'[nst])$/u
 
 /** A character shows that the signs before it open nothing: a blank behind "*" makes a bullet of it, or a sign of arithmetic. */
 function effectOfText({ character, place, previous }: TypedCharacter, before: TextBefore): Effect | null {
   const pairs = emptyPairs(before.text, before.closers, place).length
   const isAlone = MARKERS.includes(previous) && isBlank(character)
-  const isText = isAlone || (pairs === 1 && FIGURE_OR_PATH.test(previous + character))
+  const isText = isAlone || (pairs === 1 && BEGINS_WORD.test(previous + character))
   return pairs > 0 && isText ? 'takes the closers away' : null
 }
 
