@@ -112,11 +112,11 @@ export class ImageSelection {
     event.preventDefault()
   }
 
-  /** Typing into a field, or into another editor of the page. */
+  /** Typing into a field, pressing a button, or typing into another editor of the page. */
   private isMeantForOthers({ target }: KeyboardEvent): boolean {
     if (!(target instanceof HTMLElement)) return false
     return (
-      target.closest('input, textarea, select') !== null ||
+      target.closest('input, textarea, select, button') !== null ||
       (target.isContentEditable && !this.kivo.domNode.contains(target))
     )
   }

@@ -270,7 +270,11 @@ export class ImageEditTool extends BaseFloat {
       const end = block.text.length - following
       block.setCursor(end, end, true)
     }
-    if (imageAction && !URL_REG.test(fields.src)) {
+    const before = editableImageAttributes(imageInfo)
+    const isChanged = fields.alt !== before.alt || fields.title !== before.title
+    // Only its words are new, so the picture stays where it is.
+    const isDescribed = isChanged && fields.src === before.src.replace(FILE_SCHEME, '')
+    if (imageAction && !isDescribed && !URL_REG.test(fields.src)) {
       const image = { ...fields }
       const store = (): Promise<string> =>
         imageAction(image).catch((error: unknown) => {
@@ -280,8 +284,6 @@ export class ImageEditTool extends BaseFloat {
       void kivo.editor.clipboard.images.upload([image], replace, store)
       return
     }
-    const before = editableImageAttributes(imageInfo)
-    if (fields.src !== before.src || fields.alt !== before.alt || fields.title !== before.title)
-      kivo.transact(() => replace([fields.alt]))
+    if (isChanged || fields.src !== before.src) kivo.transact(() => replace([fields.alt]))
   }
 }

@@ -107,6 +107,14 @@ describe('the image edit tool', () => {
     await expectImage(page, '![sun](new.png "Sun")|')
   })
 
+  test('leaves a picture where it is when only its words change, also by the key of a button', async () => {
+    const page = await editImage({ imageAction: async () => 'stored.png' })
+    await page.click('.pk-image-selector .mode')
+    await page.click('.pk-image-selector .alt')
+    await page.press('Control+a "moon" Tab Tab Tab Enter')
+    await expectImage(page, `${IMAGE.replace('sun', 'moon')}|`)
+  })
+
   test('says at once that a file is missing', async () => {
     const page = await editImage({ imageAction: async ({ src }) => src })
     await page.press('"new.png" Enter')
