@@ -107,6 +107,14 @@ describe('the tools of a link', () => {
     expect(page.shown).toMatch(/^a \[text\]\(#b\)\n\nn.*\|/)
   })
 
+  test('make way for a click that follows the next link', async () => {
+    const page = await ToolPage.open('|a [one](#b)\n\n[two](#c)')
+    await page.hover('.pk-link')
+    const unlink = await page.find('.pk-link-tools .unlink')
+    unlink.dispatchEvent(new MouseEvent('mousemove', { bubbles: true, ctrlKey: true }))
+    expect(page.tools).toEqual([])
+  })
+
   test('hand the link to the host', async () => {
     const jumpClick = vi.fn()
     Kivo.use(LinkTools, { jumpClick })

@@ -3,6 +3,7 @@ import type { BlockNode } from '../../engine'
 import type { LinkInfo } from '../../inline/linkInfo'
 import { getTextContent } from '../../inline/pagePosition'
 import type { Kivo } from '../../kivo'
+import { isModifierClick } from '../../utils/events'
 import { BaseFloat, type FloatToolOptions } from '../base/baseFloat'
 import { type ToolButton, toolButton, toolbar } from '../base/controls'
 import { holdsSource } from '../base/placedSource'
@@ -45,6 +46,11 @@ export class LinkTools extends BaseFloat {
     })
     this.container.addEventListener('mouseover', () => clearTimeout(this.timer))
     this.container.addEventListener('mouseleave', () => this.hide())
+    // A click with Ctrl is meant for a link that the tools cover.
+    for (const name of ['mousemove', 'mousedown'] as const)
+      this.container.addEventListener(name, (event) => {
+        if (isModifierClick(event)) this.hide()
+      })
   }
 
   override hide(): void {
