@@ -11,10 +11,13 @@ import { keepAsText } from '../writing/writing'
 import { forgetMark, hasTypedMark, markOf } from './typedMarks'
 
 /** A month as a number, or another day, behind that of the day: "12. 6. ", "12. VI. ", "24. - 26. ". */
-const NUMBER = /^(?:(?:[-–] )?\d+[.)]|[IVX]+\.) ?$/
+const NUMBER = /^(?:[-–] \d+[.)]|(?:0?\d|1[0-2])[.)]|[IVX]+\.) ?$/
 
-/** What is written behind the month when the line goes on. */
-const END_OF_MONTH = /(?:\p{L}\.|[\s,:])$/u
+/** The month, with what is written behind it when the line goes on. */
+const MONTH = /^.*(?:\p{L}\.|[\s,:])$/su
+
+/** The same, with a sign that no word begins with behind it. */
+const MONTH_ALONE = /^\S+(?:[,:]$|\s(?=[^\p{L}\s]$))/u
 
 /** The lines of its paragraph above and below an item, which its number has torn out. */
 interface Lines {
@@ -31,7 +34,17 @@ export function rememberLines(content: Content, above: TreeNode | null, below: T
 /** A month right behind the number of the only item shows that this is a word, too: "12. 6. ", "2. Mai: ". */
 export function takeDate(content: Content, last: string): boolean {
   const typed = content.text.slice(0, content.getCursor()?.end.offset)
-  return content.text.length > last.length && END_OF_MONTH.test(typed) && dateWith(content, typed) !== null
+  const [month] = (mayBeginWithMonth(content) ? MONTH_ALONE : MONTH).exec(typed) ?? []
+  return month !== undefined && content.text.length > last.length && dateWith(content, month) !== null
+}
+
+/**
+ * Whether an item is the first of a new list. It may as well begin with a name or with what it is about: "1. June Smith",
+ * "1. April budget", "1. 2. floor". But "1. - 3. Mai" is a range of days.
+ */
+function mayBeginWithMonth({ text, parent }: Content): boolean {
+  const item = parent?.parent ?? null
+  return isListItem(item) && markOf(item)?.mark === '1.' && !item.prev && !item.next && !/^[-–]/.test(text)
 }
 
 /** Keys with which somebody leaves what has been typed, or saves it. */
@@ -43,13 +56,10 @@ export function completeDate(
   { key, ctrlKey, metaKey }: Partial<KeyboardEvent> = {},
 ): boolean {
   const isLeft = key === undefined || LEAVING.test(key) || ((ctrlKey || metaKey) && /^[^zy]$/i.test(key))
-  const item = content.parent?.parent ?? null
-  return (
-    isLeft === true &&
-    isListItem(item) &&
-    hasTypedMark(item) &&
-    dateWith(content, /^\S*/.exec(content.text)?.[0] ?? '') !== null
-  )
+  const { text, parent } = content
+  const item = parent?.parent ?? null
+  const month = mayBeginWithMonth(content) ? text : (/^\S*/.exec(text)?.[0] ?? '')
+  return isLeft === true && isListItem(item) && hasTypedMark(item) && dateWith(content, month) !== null
 }
 
 /** So does a click elsewhere. */

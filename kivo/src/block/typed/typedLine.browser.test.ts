@@ -128,8 +128,13 @@ test.each([
   ],
   [
     'a number behind it shows that both are words',
-    '"1. 4. x" Enter "1. 05. y" Enter "z"',
-    '1\\. 4. x\n\n1\\. 05. y\n\nz|',
+    '"3. 4. x" Enter "1. 05. 27" Enter "z"',
+    '3\\. 4. x\n\n1\\. 05. 27\n\nz|',
+  ],
+  [
+    'but a new list may begin with a name or a floor',
+    '"1. August Meyer" Enter "x" Enter Enter "a" Enter "1. 2. floor" Enter "1. 2027. x"',
+    '1. August Meyer\n2. x\n\na\n\n1. 2\\. floor\n2. 2027\\. x|',
   ],
   [
     'so does a month, also alone in its line',
