@@ -161,9 +161,13 @@ function withoutSigns(source: string): string {
   return text
 }
 
-/** Whether a format stands where somebody would put marks around words: neither within one, nor behind a sign. */
+/**
+ * Whether a format stands where somebody would put marks around words: neither within one, nor behind a sign. "__init__" is a
+ * name.
+ */
 function isAroundWords(text: string, { start, end }: SourceRange): boolean {
   const [before, behind] = [text.charAt(start - 1), text.charAt(end)]
+  if (/^__\w+__$/.test(text.slice(start, end))) return false
   // Some scripts have no blanks between their words.
   return (
     /^$|[\s\p{Lo}\p{Ps}\p{Pi}\p{Pd}"'/]/u.test(before) &&

@@ -114,9 +114,9 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
     ],
     [
       'signs that would be marks, and marks',
-      '<p>60*40*30 cm</p><p>15 €*, <span>18 €*</span></p><p>(*) and (*)</p><p>5~10 to 15~20</p><p>a *word*, ~gone~</p><p>Date: __/__/____</p>',
+      '<p>60*40*30 cm</p><p>15 €*, <span>18 €*</span></p><p>(*) and (*)</p><p>5~10 to 15~20</p><p>a *word*, ~gone~</p><p>in __init__.py</p><p>Date: __/__/____</p>',
       '',
-      '60\\*40*30 cm\n\n15 €\\*, 18 €*\n\n(\\*) and (*)\n\n5\\~10 to 15~20\n\na *word*, ~gone~\n\nDate: \\_\\_/__/____',
+      '60\\*40*30 cm\n\n15 €\\*, 18 €*\n\n(\\*) and (*)\n\n5\\~10 to 15~20\n\na *word*, ~gone~\n\nin \\_\\_init__.py\n\nDate: \\_\\_/__/____',
     ],
     [
       'limits, which are no quotes, and folders',
