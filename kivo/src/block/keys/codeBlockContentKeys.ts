@@ -9,7 +9,7 @@ import { createBlock } from '../base/blockTypes'
 import type { CodeBlockContent } from '../content/codeBlockContent'
 import { clearSurrounded } from '../writing/surroundedText'
 import { keepAsText } from '../writing/writing'
-import { tabText } from './tabEdit'
+import { tabSizeIn, tabText } from './tabEdit'
 
 const PAIRS: ReadonlySet<string> = new Set(['{}', '[]', '()', '><'])
 
@@ -29,7 +29,7 @@ export function breakLine(content: CodeBlockContent): void {
   // Where authors set levels in further than the engine, some of their blanks stand before all of indented code.
   const margin = isIndentedCode(owner.getState()) ? (/^ {0,3}/.exec(text)?.[0] ?? '') : ''
   const indentation = isBlank ? margin : (/^\s*/.exec(text.slice(lineStart, start))?.[0] ?? '')
-  const before = `\n${indentation}${opensLine ? tabText(kivo.options.tabSize) : ''}`
+  const before = `\n${indentation}${opensLine ? tabText(tabSizeIn(content)) : ''}`
   const behind = opensLine ? `\n${indentation}` : ''
   kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
   content.apply(edited(content, [{ start, end, insert: before + behind }], start + before.length))

@@ -285,6 +285,7 @@ keyRules('Control+ArrowRight "x"', [
 ])
 
 keyRules('Tab', [
+  ['code that is set in by tabs', '```make\na:\n\tb\nc:\n|\n```', '```make\na:\n\tb\nc:\n\t|\n```'],
   ['selection that ends a format', 'a **b|c** d|e', 'a **b**    |e'],
   ['start of a format', 'a **|b**', 'a     |**b**'],
   ['end of a highlight', '==a|== b', '==a==| b'],

@@ -15,6 +15,10 @@ interface TabEdit {
 
 export const tabText = (tabSize: TabSize): string => (tabSize === 'tab' ? '\t' : ' '.repeat(tabSize))
 
+/** A source that is set in by tabs goes on with them: some languages take no blanks instead. */
+export const tabSizeIn = ({ text, kivo }: Content): TabSize =>
+  /^\t/m.test(text) ? 'tab' : kivo.options.tabSize
+
 /**
  * What Tab does to a text: it replaces a selection inside one line by an indentation, and indents or unindents whole lines
  * otherwise, or always with `forceLines`.
@@ -81,8 +85,8 @@ export function indentLines(
   unindent: boolean,
   forceLines = true,
 ): Omit<TabEdit, 'text'> {
-  const { text, kivo } = content
-  const changes = tabChanges(text, anchor, focus, kivo.options.tabSize, unindent, forceLines)
+  const { text } = content
+  const changes = tabChanges(text, anchor, focus, tabSizeIn(content), unindent, forceLines)
   content.edit(changes)
   return { anchor: placeAfter(changes, anchor), focus: placeAfter(changes, focus) }
 }
