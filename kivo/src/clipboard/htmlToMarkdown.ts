@@ -61,6 +61,10 @@ function markSoftBreaks(root: HTMLElement): void {
   }
 }
 
+/** Many sites put a sign behind each heading, which leads to that and is seen only below the pointer. */
+const isPermalink = (link: HTMLElement): boolean =>
+  link.matches(':is(h1, h2, h3, h4, h5, h6) a[href*="#"]') && /^[^\p{L}\p{N}]+$/u.test(link.textContent ?? '')
+
 function addRules(service: TurndownService): void {
   for (const [name, { marks, elements, option }] of INLINE_FORMAT_ROWS) {
     if (option) continue
@@ -108,7 +112,7 @@ function addRules(service: TurndownService): void {
   service.addRule('link', {
     filter: (element) => element.matches('a[href]'),
     replacement: (content, link) => {
-      const label = inOneLine(content)
+      const label = isPermalink(link) ? '' : inOneLine(content)
       const title = link.getAttribute('title')?.replace(/\s+/g, ' ')
       const titlePart = title ? ` "${encodeLinkTitle(title)}"` : ''
       return label && `[${label}](${encodeLinkDestination(link.getAttribute('href') ?? '')}${titlePart})`

@@ -252,6 +252,12 @@ much</p>
       'a\n\nb\n\nc',
     ],
     [
+      'the sign behind a heading that leads to it',
+      '<h2>Logs<a href="http://a.b/#logs" title="Permanent link">¶</a></h2><p>see <a href="#a">↑</a></p>',
+      '',
+      '## Logs\n\nsee [↑](#a)',
+    ],
+    [
       'headings in links and cells',
       '<a href="b"><div><h3>One</h3></div></a><a href="c"><h3>Two</h3><p>more</p></a><table><tr><td><h1>a</h1></td><td>b</td></tr></table>',
       '',
