@@ -145,6 +145,14 @@ describe('a folded heading', () => {
   })
 })
 
+test('a rule that Backspace takes from below a folded section is shown first', async () => {
+  kivo = openEditor('# A\n\na\n\n***\n\n# B')
+  await userEvent.click(toggle('A'))
+  kivo.editor.scrollPage?.lastContentInDescendant()?.setCursor(0, 0)
+  await userEvent.keyboard('{Home}{Backspace}{Backspace}')
+  expect([toggle('A').ariaExpanded, kivo.getMarkdown()]).toEqual(['true', '# A\n\na\n\nB\n'])
+})
+
 test('folds come back in the same document, and what does not fit is left out', async () => {
   kivo = openEditor(DOCUMENT)
   await userEvent.click(toggle('B'))

@@ -88,6 +88,7 @@ function joinPreviousText(content: ParagraphContent): void {
   if (!previous) return
   if (text && previous.blockName === 'thematicbreak.content') {
     // The text would no longer be seen in the rule, which would no longer be one.
+    previous.reveal()
     if (previous.parent instanceof Block) removeWithEmptied(previous.parent)
     content.setCursor(0, 0, true)
     return
