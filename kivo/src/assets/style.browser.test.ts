@@ -56,3 +56,21 @@ test('a rule is a line only, however its marks are written', () => {
   expect(marks.map((mark) => getComputedStyle(mark).color)).toEqual(['rgba(0, 0, 0, 0)', 'rgba(0, 0, 0, 0)'])
   kivo.destroy()
 })
+
+const SUM = Array.from({ length: 40 }, (_, index) => `a_{${index}}`).join('+')
+
+test.each([
+  ['a short formula', '$$\na\\tag{1}\n$$'],
+  ['one that can be scrolled', `$$\n${SUM}\\tag{1}\n$$`],
+  ['one with a long name', `$$\n${SUM}\\tag{a long name}\n$$`],
+  ['one that breaks', `$$${SUM}\\tag{1}$$`],
+])('the number of %s stands behind it, at the edge', async (_, markdown) => {
+  const kivo = openEditor(`${markdown}\n\nb`)
+  const placesOf = (selector: string) =>
+    Array.from(kivo.domNode.querySelectorAll(selector), (element) => element.getBoundingClientRect())
+  await expect.poll(() => placesOf('.tag')).toHaveLength(1)
+  const [number] = placesOf('.tag')
+  expect(number?.left).toBeGreaterThanOrEqual(Math.max(...placesOf('.base').map(({ right }) => right)))
+  expect(number?.right).toBeGreaterThanOrEqual(placesOf('.katex-display')[0]?.right ?? 0)
+  kivo.destroy()
+})

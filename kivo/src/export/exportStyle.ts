@@ -124,11 +124,22 @@ img[data-align="right"] { display: block; margin-left: auto; }
 .markdown-body svg :is(text, foreignObject div) { unicode-bidi: plaintext; }
 .katex > .katex-html { white-space: nowrap; }
 .katex > .katex-html > wbr { white-space: normal; }
-.katex-display > .katex > .katex-html:has(> .tag) { padding-inline: 3em; }
+/* A number takes room behind its formula. Placed absolutely, it could cover the end of it, or come to the next page. */
+.markdown-body .katex > .katex-html:has(> .tag) { display: table; width: 100%; }
+.markdown-body .katex > .katex-html:has(> .tag)::before { display: table-cell; width: 3em; content: ""; }
+.markdown-body .katex > .katex-html > .tag {
+  position: static;
+  display: table-cell;
+  box-sizing: border-box;
+  width: 3em;
+  padding: 0.2em 0 0.2em 0.5em;
+  text-align: right;
+  vertical-align: bottom;
+}
 .katex > .katex-html > .base { clip-path: inset(-0.8em -100vw); }
 /* What keeps the lines of a long formula apart does not count above the first one and below the last. */
 .katex-display > .katex > .katex-html { margin-block: -0.2em; clip-path: inset(-0.6em -100vw); }
-.katex-display > .katex > .katex-html > :is(.base, .tag) { margin-block: 0.2em; }
+.katex-display > .katex > .katex-html > .base { margin-block: 0.2em; }
 .markdown-alert-title > svg { margin-inline-end: 8px; vertical-align: text-bottom; }
 `
 

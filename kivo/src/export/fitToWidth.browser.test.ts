@@ -42,13 +42,23 @@ test.each([
   `\\text{${'a long text '.repeat(8)}}`,
   `${SUM}\\tag{1}`,
   `\\frac{${SUM}}{2}\\tag{1}`,
+  `\\frac{${SUM}}{2}\\tag{a long name}`,
 ])('a page has room for the whole of %j', async (formula) => {
-  const article = await showExport(`$$\n${formula}\n$$\n\na $${formula.replace('\\tag{1}', '')}$`, 500)
+  const article = await showExport(`$$\n${formula}\n$$\n\na $${formula.replace(/\\tag.*/, '')}$`, 500)
   const page = article.getBoundingClientRect()
   for (const part of article.querySelectorAll('.base, .tag')) {
     const { left, right } = part.getBoundingClientRect()
     expect([left >= page.left, right <= page.right]).toEqual([true, true])
   }
+})
+
+test('the number of a long formula stands behind all of its lines, and ends with the last one', async () => {
+  const article = await showExport(`$$\n\\int_0^1+${SUM}\\tag{a long name}\n$$`, 500)
+  const number = article.querySelector('.tag')?.getBoundingClientRect()
+  const formula = article.querySelector('.katex-display')?.getBoundingClientRect()
+  expect(number?.bottom).toBeLessThan((formula?.bottom ?? 0) + 5)
+  const ends = Array.from(article.querySelectorAll('.base'), (part) => part.getBoundingClientRect().right)
+  expect(number?.left).toBeGreaterThanOrEqual(Math.max(...ends))
 })
 
 test('the lines of a long formula keep apart, and a short one takes no more room', async () => {

@@ -5,9 +5,6 @@ const SHRINKING =
 /** No page is narrower, in ems. */
 const NARROWEST = 12
 
-/** What the style sheet leaves free beside a formula that has a number, in ems. */
-const ROOM_FOR_NUMBER = 6
-
 /** A column is that wide, in ems, before letters get smaller for its sake: an address may break instead. */
 const WIDE_COLUMN = 10
 
@@ -67,7 +64,8 @@ const widthInEms = (element: Element): number =>
 /** A formula breaks between its parts. Where the widest of them has no room, the formula gets smaller. */
 function fitFormula(formula: HTMLElement, copy: HTMLElement): void {
   const parts = Array.from(copy.querySelectorAll('.base'), widthInEms)
-  const width = Math.max(...parts) + (copy.querySelector('.tag') ? ROOM_FOR_NUMBER : 0)
+  const number = copy.querySelector('.tag')
+  const width = Math.max(...parts) + (number ? widthInEms(number) : 0)
   if (width < NARROWEST) return
   formula.style.fontSize = `min(1.21em, 100cqw / ${(width + 0.1).toFixed(2)})`
   // A container would count its equations from one. Without it, the page's own width counts.
