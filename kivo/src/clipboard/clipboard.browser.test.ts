@@ -274,6 +274,17 @@ test.each([
   },
 )
 
+test.each([
+  ['¦a\n\n| b |\n| --- |\n| c¦ |\n| d |\n\ne', 'a\n\n| b   |\n| --- |\n| c   |\n'],
+  ['a\n\n| b |\n| --- |\n| c |\n| ¦d |\n\ne¦', '| d   |\n| --- |\n\ne\n'],
+])('a copy takes the same rows of a table as a cut: %j', (before, text) => {
+  for (const type of ['copy', 'cut'] as const) {
+    const table = new TestPage(before)
+    expect(take(type)).toBe(text)
+    table.close()
+  }
+})
+
 describe('a copied image', () => {
   const IMAGE = '<img src="a b.png" alt="&quot;x&quot;" width="20">'
   const copyImage = async (options: Partial<KivoOptions>) => {

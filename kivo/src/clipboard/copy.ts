@@ -93,7 +93,8 @@ function selected(kivo: Engine, isCut: boolean, marked?: ResolvedTextSelection):
   if (!ends.isSelectionInSameBlock || isWholeAlert(start, end)) {
     kivo.editor.finishOpening()
     const { records: all, start: from, end: to } = selectedRange(kivo, ends)
-    const records = isCut ? withSelectedCode(withSelectedCells(all, from, to), from, to) : all
+    const taken = withSelectedCells(all, from, to)
+    const records = isCut ? withSelectedCode(taken, from, to) : taken
     const { before, after } = edgesAround(records, from, to)
     const whole = records.slice(from.at[0], (to.at[0] ?? 0) + 1)
     const copied = withoutOpenHtml(sliceRange(records, from, to))
