@@ -10,7 +10,7 @@ import { rememberDivided } from '../writing/takenBack'
 import { expectAnew } from '../writing/writing'
 import { marginsOf, placeBelow, QUOTE, WORD } from './lineBelow'
 import type { TypedBlock } from './typedBlock'
-import { holdersOf, openBlockOf } from './typedMarks'
+import { areMarkedAlike, holdersOf, markOf, openBlockOf } from './typedMarks'
 import { isNextNumber } from './typedNumber'
 
 /**
@@ -39,10 +39,19 @@ export function beginNextItem(content: Format, typed: TypedBlock, before?: strin
   return true
 }
 
+/** Whether a marker has begun the list of this item that was typed, without blanks, in a line of the text around it. */
+function isBegunInLine({ parent: list }: Block): boolean {
+  const { column, indent } = (list && markOf(list)) ?? {}
+  return column === null && indent === 0
+}
+
 /** The item after which a typed one comes in a file, if nothing stands between the two. */
-function itemAbove(content: Format, { start, state }: TypedBlock): Block | null {
+function itemAbove(content: Format, { start, state, mark = '' }: TypedBlock): Block | null {
   const { text, block, kivo } = content
-  if (!isListItem(block.parent)) return null
+  const own = block.parent
+  if (!isListItem(own)) return null
+  // Such lines make one list, although nobody has set them in below the text of the item around it.
+  if (isBegunInLine(own) && areMarkedAlike(own, mark, kivo.options) && isNextNumber(own, state)) return own
   const { blocks } = holdersOf(content)
   const open = blocks.map((holder) => openBlockOf(holder, kivo.options))
   const margin = marginsOf(open)[open.findLastIndex(({ mark }) => mark === QUOTE) + 1] ?? ''

@@ -98,6 +98,18 @@ test.each([
 })
 
 test.each([
+  ['- a|', '1.', '2.', '- a\n  1. b\n  2. c|'],
+  ['1. a|', '1.', '2.', '1. a\n   1. b\n   2. c|'],
+  ['- a|', '  -', '-', '- a\n  - b\n- c|'],
+])(
+  'below %j, %s and %s in lines of their own make a list as in a text',
+  async (before, first, next, after) => {
+    const keys = `Shift+Enter "${first} b" Shift+Enter "${next} c"`
+    expect(await press(keys, before, { preferLooseListItem: false })).toBe(after)
+  },
+)
+
+test.each([
   ['undoing what was accepted leaves it as text', '"- a" Enter "- " Control+z "b"', '- a\n- \\- b|'],
   [
     'the wide blank that sets in a Japanese paragraph is text',
