@@ -80,6 +80,19 @@ test('a picture is there at once when it is drawn again, until its file may have
   await expect.poll(() => content.domNode.querySelector('img')).not.toBe(null)
 })
 
+test.each([`![a](${svg(200, 120)})`, `**![a][b]**\n\n[b]: ${svg(200, 120)}`])(
+  '%j comes back when its file changes again while it is loaded',
+  async (source) => {
+    kivo.setContent(source)
+    const shown = () => kivo.domNode.querySelectorAll('img').length
+    await expect.poll(shown).toBe(1)
+    kivo.invalidateImageCache()
+    kivo.invalidateImageCache()
+    expect(shown()).toBe(0)
+    await expect.poll(shown).toBe(1)
+  },
+)
+
 test('a picture that was missing is tried again when the text around it is edited', async () => {
   const source = '![a](http://localhost:1/a.png)'
   const picture = show(source)

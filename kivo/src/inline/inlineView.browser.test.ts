@@ -176,11 +176,12 @@ const PIECES = [
   ...['{+', '+}', '^', '# ', '$x$', '👩‍👩‍👧', 'e\u0301', 'אב', '[l](m)', '[l](m "n")', '\\\n', '<!--', '-->'],
 ]
 
-/** What is shown, but for the ids of pictures, which are never the same. */
+/** What is shown, but for the ids of pictures and of requests for them, which are never the same. */
 function drawn({ domNode }: Content): Node {
   const copy = document.createElement('div')
   copy.append(...[...domNode.childNodes].map((node) => node.cloneNode(true)))
   for (const picture of copy.querySelectorAll('.pk-inline-image')) picture.removeAttribute('id')
+  for (const waiting of copy.querySelectorAll('[data-request]')) waiting.removeAttribute('data-request')
   return copy
 }
 

@@ -30,11 +30,14 @@ export function reconcile(
   return placed
 }
 
-/** Whether one node can become the other. What the user cannot edit, such as a picture, is kept only as it is. */
+/**
+ * Whether one node can become the other. What the user cannot edit, such as a picture, is kept only as it is, and what waits
+ * for its picture has to stand there itself.
+ */
 function isAlike(shown: ChildNode, wanted: ChildNode): boolean {
   if (shown.nodeName !== wanted.nodeName) return false
   if (!(shown instanceof HTMLElement && wanted instanceof HTMLElement)) return true
-  if (shown.contentEditable !== 'false' && wanted.contentEditable !== 'false') return true
+  if (shown.contentEditable !== 'false' && wanted.contentEditable !== 'false') return !wanted.dataset.request
   return isSameButForId(shown, wanted)
 }
 

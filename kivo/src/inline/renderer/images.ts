@@ -92,12 +92,28 @@ function fillFrame(
     void images.request(src, isUnknownType)
   } else {
     frame.classList.add(CLASS_NAMES.PK_IMAGE_LOADING)
-    images.request(src, isUnknownType).then((loaded) => {
+    load(frame, src, isUnknownType, images).then((loaded) => {
       if (loaded === undefined) return
       frame.classList.remove(CLASS_NAMES.PK_IMAGE_LOADING)
       show(loaded)
     })
   }
+}
+
+/**
+ * Loads the picture that `element` will show. Until then, no element that looks like it can stand in its place: that one may
+ * wait for a picture that has been forgotten.
+ */
+async function load(
+  element: HTMLElement,
+  src: string,
+  isUnknownType: boolean,
+  images: ImageResources,
+): Promise<LoadedImage | null | undefined> {
+  element.dataset.request = getUniqueId()
+  const loaded = await images.request(src, isUnknownType)
+  delete element.dataset.request
+  return loaded
 }
 
 type ShownImage = Pick<LoadedImage, 'url'> & Partial<LoadedImage>
@@ -139,6 +155,6 @@ export function referenceImage(
   }
   const known = images.get(src)
   show(known)
-  if (src && known === undefined) images.request(src, isUnknownType).then(show)
+  if (src && known === undefined) load(whole, src, isUnknownType, images).then(show)
   return [whole]
 }
