@@ -263,11 +263,11 @@ function partedBlanks({ text }: Format, { start, after }: TypedBlock, tail: stri
 }
 
 /** The mark of a list or a quote that has just been typed. */
-function typedMarkOf(content: Format, { start, mark }: TypedBlock): TypedMark | null {
+function typedMarkOf(content: Format, { start, mark, before }: TypedBlock): TypedMark | null {
   if (!mark) return null
   const [, indent = ''] = /(?:^|\n)( *)[^\n]*$/.exec(content.text.slice(0, start)) ?? []
   const line = offeredLine(content)
-  const isBehindOther = !line && holdersOf(content).blocks.length > 0
+  const isBehindOther = !line && !before && holdersOf(content).blocks.length > 0
   return {
     mark,
     column: isBehindOther ? null : indentationWidth(line?.marks ?? '') + indent.length,

@@ -39,27 +39,29 @@ export function beginNextItem(content: Format, typed: TypedBlock, before?: strin
   return true
 }
 
-/** Whether a marker has begun the list of this item that was typed, without blanks, in a line of the text around it. */
-function isBegunInLine({ parent: list }: Block): boolean {
-  const { column, indent } = (list && markOf(list)) ?? {}
-  return column === null && indent === 0
-}
+/** Whether the marker of an item's list was typed without blanks, also where that stands in another item. */
+const isMarkedAtStart = ({ parent: list }: Block): boolean => list !== null && markOf(list)?.column === 0
 
-/** The item after which a typed one comes in a file, if nothing stands between the two. */
-function itemAbove(content: Format, { start, state, mark = '' }: TypedBlock): Block | null {
-  const { text, block, kivo } = content
-  const own = block.parent
-  if (!isListItem(own)) return null
-  // Such lines make one list, although nobody has set them in below the text of the item around it.
-  if (isBegunInLine(own) && areMarkedAlike(own, mark, kivo.options) && isNextNumber(own, state)) return own
-  const { blocks } = holdersOf(content)
-  const open = blocks.map((holder) => openBlockOf(holder, kivo.options))
-  const margin = marginsOf(open)[open.findLastIndex(({ mark }) => mark === QUOTE) + 1] ?? ''
-  const marker = text.slice(text.lastIndexOf('\n', start - 1) + 1, start)
-  const place = placeBelow(open, [margin + marker + WORD], kivo.options)
-  const item = place?.isNext ? blocks[place.depth] : undefined
-  if (!item || !isNextNumber(item, state)) return null
+/** The item after which a typed one comes, if nothing stands between the two. */
+function itemAbove(content: Format, typed: TypedBlock): Block | null {
+  const { block } = content
+  const item = isListItem(block.parent) ? itemBefore(content, block.parent, typed) : null
+  if (!item || !isNextNumber(item, typed.state)) return null
   for (let node: TreeNode | null = block; node && node !== item; node = node.parent)
     if (node.next) return null
   return item
+}
+
+/** The item around the text, or the one with which the marker would go on in a file. */
+function itemBefore(content: Format, own: Block, { start, mark = '' }: TypedBlock): Block | undefined {
+  const { text, kivo } = content
+  const marker = text.slice(text.lastIndexOf('\n', start - 1) + 1, start)
+  // Who sets in neither of two lines below one another means one list, although in a file they would end the item around it.
+  const isAlike = isMarkedAtStart(own) && areMarkedAlike(own, mark, kivo.options)
+  if (isAlike && !marker.startsWith(' ')) return own
+  const { blocks } = holdersOf(content)
+  const open = blocks.map((holder) => openBlockOf(holder, kivo.options))
+  const margin = marginsOf(open)[open.findLastIndex((holder) => holder.mark === QUOTE) + 1] ?? ''
+  const place = placeBelow(open, [margin + marker + WORD], kivo.options)
+  return place?.isNext ? blocks[place.depth] : undefined
 }

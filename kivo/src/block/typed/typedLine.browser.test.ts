@@ -109,6 +109,11 @@ test.each([
   },
 )
 
+test('what follows a quote that was begun in a line of an item stays in that', async () => {
+  const keys = 'Shift+Enter "> b" Enter Enter "c"'
+  expect(await press(keys, '- a|\n- d')).toBe('- a\n\n  > b\n\n  c|\n\n- d')
+})
+
 test.each([
   ['undoing what was accepted leaves it as text', '"- a" Enter "- " Control+z "b"', '- a\n- \\- b|'],
   [
