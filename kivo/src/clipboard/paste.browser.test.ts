@@ -138,6 +138,12 @@ describe('pasted text', () => {
     ['a year below a list', '2026. x', '1. a\n\n|', '1. a\n\n2026\\. x|'],
     ['a year and more below a list', '2026. x\n\ny', '1. a\n\n|', '1. a\n\n2026\\. x\n\ny|'],
     ['a date above a list', '12. Mai', '|\n\n1. a', '12\\. Mai|\n\n1. a'],
+    [
+      'lines in the place of that of a note in an item',
+      'x\ny',
+      '1. a\n\n   !!! tip\n\n        |b|',
+      '1. a\n\n   !!! tip\n\n        x\n        y|',
+    ],
     ['the first of a month below a list', '1. Mai', '1. a\n2. b\n\n|', '1. a\n2. b\n\n1\\. Mai|'],
     [
       'and out of an own sentence',

@@ -38,6 +38,10 @@ keyRules('Enter Enter "x"', [
   ],
 ])
 
+keyRules('Home Shift+End "x"', [
+  ['whole line of a note in an item', '1. a\n\n   !!! tip\n\n        b|', '1. a\n\n   !!! tip\n\n        x|'],
+])
+
 keyRules('Shift+Enter', [
   ['code', `${code('a|b')}\n\nc`, `${code('ab')}\n\n|c`],
   ['last block', code('a|'), `${code('a')}\n\n|`],

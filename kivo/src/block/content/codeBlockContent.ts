@@ -2,11 +2,14 @@ import type { BlockCursor, Engine, SearchHighlight } from '../../engine'
 import { rangeOf } from '../../inline/formats/tokenRanges'
 import { keepSelection } from '../../inline/keepSelection'
 import { getNodeAndOffset, getTextContent, type PagePosition } from '../../inline/pagePosition'
+import type { SourceRange } from '../../inline/token'
 import { focusRects } from '../../selection/cursorCoords'
 import { showCaret } from '../../selection/showCaret'
+import { isIndentedCode } from '../../state/blockBoundaries'
 import type { BlockState } from '../../state/blockState'
 import { languageOfInfo } from '../../utils/highlight/languages'
-import { textChange } from '../../utils/textChange'
+import { lineBounds } from '../../utils/range'
+import { type EditedText, textChange } from '../../utils/textChange'
 import type { Block } from '../base/block'
 import { Content } from '../base/content'
 import { CodeView } from '../commonMark/code/codeView'
@@ -52,6 +55,25 @@ export class CodeBlockContent extends Content {
 
   override getAnchor(): Block {
     return this.owner
+  }
+
+  /** Where authors set levels in further than the engine, some of their blanks stand before all of indented code. */
+  get margin(): string {
+    const [margin = ''] = isIndentedCode(this.owner.getState()) ? (/^ {0,3}/.exec(this.text) ?? []) : []
+    const isCommon = this.text.split('\n').every((line) => !line.trim() || line.startsWith(margin))
+    return isCommon ? margin : ''
+  }
+
+  /** Where what is written in the place of a range begins: a margin stays. */
+  startIn({ start, end }: SourceRange): number {
+    const { text, margin } = this
+    const isWhole = start === lineBounds(text, start)[0] && end - start >= margin.length
+    return isWhole && text.startsWith(margin, start) ? start + margin.length : start
+  }
+
+  override textWith(range: SourceRange, added: string): EditedText {
+    const lines = added.replace(/\n(?=[^\n])/g, `\n${this.margin}`)
+    return super.textWith({ start: this.startIn(range), end: range.end }, lines)
   }
 
   override offsetAt(position: PagePosition): number {

@@ -48,13 +48,15 @@ function hasTab(text: string, offset: number): boolean {
 }
 
 function replacedRange(
-  { text, domNode }: CodeBlockContent,
+  content: CodeBlockContent,
   event: InputEvent,
   { start: { offset: start }, end: { offset: end }, isCollapsed }: ContentCursor,
 ): [start: number, end: number] {
+  const { text, domNode } = content
   const isDeletion = event.inputType.startsWith('delete')
   // The browser may have less of a selection than is selected.
-  if (event.inputType === 'insertText' || (isDeletion && !isCollapsed)) return [start, end]
+  if (event.inputType === 'insertText') return [isCollapsed ? start : content.startIn({ start, end }), end]
+  if (isDeletion && !isCollapsed) return [start, end]
   if (event.inputType === 'deleteContentBackward' && isCollapsed) {
     // The browser would take an accent off its letter.
     const line = start > 1 ? text.lastIndexOf('\n', start - 2) + 1 : 0

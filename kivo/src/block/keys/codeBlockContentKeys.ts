@@ -1,6 +1,6 @@
 import { HTML_TAGS, VOID_HTML_TAGS } from '../../config/htmlTags'
 import { showCaret } from '../../selection/showCaret'
-import { isConflict, isIndentedCode } from '../../state/blockBoundaries'
+import { isConflict } from '../../state/blockBoundaries'
 import { emptyStates } from '../../state/blockState'
 import { firstWordOfInfo } from '../../utils/fence'
 import { lineBounds } from '../../utils/range'
@@ -22,13 +22,11 @@ export function breakLine(content: CodeBlockContent): void {
   else kivo.editor.closers.leave()
   const cursor = content.getCursor()
   if (!cursor) return
-  const { text, owner } = content
+  const { text } = content
   const [start, end] = [cursor.start.offset, cursor.end.offset]
   const [lineStart, lineEnd] = lineBounds(text, start)
   const isBlank = !text.slice(lineStart, lineEnd).trim()
-  // Where authors set levels in further than the engine, some of their blanks stand before all of indented code.
-  const margin = isIndentedCode(owner.getState()) ? (/^ {0,3}/.exec(text)?.[0] ?? '') : ''
-  const indentation = isBlank ? margin : (/^\s*/.exec(text.slice(lineStart, start))?.[0] ?? '')
+  const indentation = isBlank ? content.margin : (/^\s*/.exec(text.slice(lineStart, start))?.[0] ?? '')
   const before = `\n${indentation}${opensLine ? tabText(tabSizeIn(content)) : ''}`
   const behind = opensLine ? `\n${indentation}` : ''
   kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
