@@ -113,6 +113,8 @@ export class TableCellContent extends Format {
       return
     }
     takeKey(event)
+    // Who holds the key empties this cell, and no other.
+    if (event.repeat) return
     const { cell, table, kivo } = this
     if (cell === table.cellAt(0, 0) && table.isEmpty()) {
       kivo.editor.history.cutoff()

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { press } from '../../testing/press'
+import { userEvent } from 'vitest/browser'
+import { press, TestPage } from '../../testing/press'
 
 type Row = readonly [place: string, before: string, after: string]
 
@@ -426,6 +427,13 @@ test.each<[string, string, string?]>([
     expect(await press(keys, before)).toBe(after)
   },
 )
+
+test('Backspace that is held empties no other cell', async () => {
+  const page = new TestPage('| a | b¦ |\n| --- | --- |')
+  await userEvent.keyboard('{Backspace>5/}')
+  expect(page.shown).toBe('| a   | ¦   |\n| --- | --- |')
+  page.close()
+})
 
 describe('typing', () => {
   test.each([
