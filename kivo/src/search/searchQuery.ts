@@ -78,7 +78,7 @@ function createSearchRegExp(query: string, options: QueryOptions): RegExp | null
 }
 
 /**
- * Some programs write an accent as a character of its own, or a blank that does not end a line, which look the same. Turkish has a
+ * Some programs write an accent as a character of its own, a blank that does not end a line, or a curved apostrophe. Turkish has a
  * capital for the "i" with a dot, and one for that without. Nobody sees the backslash that keeps a sign from being a mark.
  */
 function patternOf(text: string, { isCaseSensitive }: QueryOptions): string {
@@ -89,6 +89,7 @@ function patternOf(text: string, { isCaseSensitive }: QueryOptions): string {
         const literal = SYNTAX_CHARACTER.test(sign) ? `\\${sign}` : sign
         return place > 0 && sign !== '\\' ? `\\\\?${literal}` : literal
       })
+      .replaceAll("'", "['’]")
       .replaceAll(' ', '[ \u00a0\u202f]'),
   ).join('|')
   return isCaseSensitive ? pattern : pattern.replace(/[iıIİ]/g, '[iıIİ]')

@@ -46,7 +46,7 @@ export function textSearchArguments(
 }
 
 /**
- * Some programs write an accent as a character of its own, or a blank that does not end a line, which look the same. Turkish has a
+ * Some programs write an accent as a character of its own, a blank that does not end a line, or a curved apostrophe. Turkish has a
  * capital for the "i" with a dot, and one for that without. Nobody sees the backslash that keeps a sign from being a mark.
  */
 function formsOf(text: string, { isCaseSensitive }: SearchOptions): string[] {
@@ -57,6 +57,7 @@ function formsOf(text: string, { isCaseSensitive }: SearchOptions): string[] {
         const literal = /[\\^$.*+?()[\]{}|]/.test(sign) ? `\\${sign}` : sign
         return place > 0 && sign !== '\\' ? `\\\\?${literal}` : literal
       })
+      .replaceAll("'", "['’]")
       .replaceAll(' ', '[ \u00a0\u202f]')
     return isCaseSensitive ? expression : expression.replace(/[iıIİ]/g, '[iıIİ]')
   })
