@@ -59,6 +59,7 @@ async function switchKeyboard(accelerators: readonly string[], layout: Readonly<
 test.each([
   ['Cyrillic letters', { KeyA: 'ф', KeyT: 'е' }, 'KeyT', 'е', ['Control'], 'Ctrl+T'],
   ['digits that need Shift', { Digit2: 'é' }, 'Digit2', '2', ['Control', 'Shift'], 'Ctrl+2'],
+  ['them, by their keys alone,', { Digit2: 'é' }, 'Digit2', 'é', ['Control'], 'Ctrl+2'],
 ])('shortcuts work at once on a keyboard with %s', async (_, layout, code, key, held, accelerator) => {
   const { press, pressed } = await switchKeyboard(['Ctrl+T', 'Ctrl+2'], layout)
   await press('ControlLeft', 'Control', ['Control'])

@@ -2,7 +2,7 @@ import type { PageShortcut } from '#common/channels/keyboard'
 import type { Platform } from '#common/keyboard/accelerator'
 import { KeyboardLayout } from '#common/keyboard/keyboardLayout'
 import { isCompositionEvent, KeyboardMapper } from '#common/keyboard/keyboardMapper'
-import { equalKeyEvents, isValidKeyBinding } from '#common/keyboard/keyEvent'
+import { equalKeyEvents, isValidKeyBinding, type KeyEvent } from '#common/keyboard/keyEvent'
 import type { ShellConnection } from './connection'
 
 /**
@@ -27,7 +27,11 @@ export function watchShortcuts(shell: ShellConnection, platform: Platform): void
       layout.learn(event)
       const pressed = mapper.normalize(event)
       if (!isValidKeyBinding(pressed)) return
-      const shortcut = shortcuts.find((candidate) => equalKeyEvents(candidate.event, pressed))
+      const shortcutOf = (keys: KeyEvent) =>
+        shortcuts.find((candidate) => equalKeyEvents(candidate.event, keys))
+      // On some keyboards a digit needs Shift, but its key is known by it.
+      const [, digit = pressed.key] = /^Digit(\d)$/.exec(event.code) ?? []
+      const shortcut = shortcutOf(pressed) ?? shortcutOf({ ...pressed, key: digit })
       if (!shortcut) return
       event.preventDefault()
       event.stopImmediatePropagation()
