@@ -24,7 +24,8 @@ const folder = join(root, 'notes')
 const storedPictures = join(root, 'user/images')
 /** Nothing that a document shows may be one of these. */
 const ACTING =
-  'script, style, iframe, meta, base, form, area, [popover], [command], [formaction], [autofocus], [onerror], ' +
+  'script, style, iframe, meta, base, form, area, [popover], [command], [formaction], [autofocus], [autoplay], ' +
+  '[onerror], ' +
   ':is(input, button):enabled, [href^="javascript:"], [xlink\\:href^="javascript:"]'
 let application: Application
 let page: Page

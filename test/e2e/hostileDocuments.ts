@@ -121,6 +121,7 @@ export const HOSTILE_DOCUMENTS: readonly (readonly [name: string, markdown: stri
     '<div><button popovertarget=p>a</button><p id=p popover>b</p>' +
       '<button commandfor=d command=show-modal>c</button><dialog id=d>d</dialog></div>',
   ],
+  ['a film that plays by itself', '<div><video autoplay src="a.webm"></video></div>'],
   [
     'a form',
     `<form action="https://example.org"><input autofocus type=password><input type=file><button formaction="${SCRIPT}">a</button></form>`,

@@ -1,8 +1,8 @@
 import type { Config } from 'dompurify'
 
-/** What submits, takes the focus, rises above the page, or works an element that it names by its id. */
+/** What submits, takes the focus, rises above the page, plays by itself, or works an element that it names by its id. */
 const ACTING_ATTRIBUTES = (
-  'action autofocus command commandfor contenteditable download for form formaction interestfor list popover ' +
+  'action autofocus autoplay command commandfor contenteditable download for form formaction interestfor list popover ' +
   'popovertarget popovertargetaction usemap'
 ).split(' ')
 
