@@ -135,6 +135,32 @@ describe('the tree', () => {
     await page.waitForSelector('[contenteditable=true]:focus')
   })
 
+  test('leaves undo to a text in which a block was dragged, and Ctrl+A to any', async () => {
+    write('blocks.md', 'one\n\ntwo\n\nthree\n')
+    await row('blocks.md').click()
+    await isCurrent('blocks.md')
+    await page.waitForSelector('.project-tree:focus')
+    const save = async (text: string) => {
+      await page.keyboard.press('Control+s')
+      await eventually(() => read('blocks.md')).toBe(text)
+    }
+    await page.getByText('one', { exact: true }).hover()
+    await page.locator('.pk-front-button-wrapper').hover()
+    await page.mouse.down()
+    const three = await page.getByText('three', { exact: true }).boundingBox()
+    if (!three) throw new Error('The last paragraph cannot be seen')
+    await page.mouse.move(three.x + 20, three.y + three.height - 2, { steps: 10 })
+    await page.mouse.up()
+    await save('two\n\nthree\n\none\n')
+    await page.keyboard.press('Control+z')
+    await save('one\n\ntwo\n\nthree\n')
+    await row('blocks.md').click()
+    await page.waitForSelector('.project-tree:focus')
+    for (const _ of ['block', 'all']) await page.keyboard.press('Control+a')
+    await page.keyboard.type('x')
+    await save('x\n')
+  })
+
   test('lets no key harm a text that it shows in another window, until somebody writes there', async () => {
     write('in front.md', '')
     write('far.md', 'far\n')

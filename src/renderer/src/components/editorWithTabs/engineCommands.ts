@@ -10,7 +10,15 @@ export function listenForCommands(editor: RenderedEditor): () => void {
   return together([
     command('undo', () => engine.undo()),
     command('redo', () => engine.redo()),
-    command('selectAll', () => (engine.hasFocus() ? engine.selectAll() : focusedTextField()?.select())),
+    command('selectAll', () => {
+      const field = engine.hasFocus() ? null : focusedTextField()
+      if (field) {
+        field.select()
+        return
+      }
+      editor.focus()
+      engine.selectAll()
+    }),
     command('copyAsRich', () => engine.copyAsRich()),
     command('copyAsHtml', () => engine.copyAsHtml()),
     command('pasteAsPlainText', () => engine.pasteAsPlainText().catch(log.error)),

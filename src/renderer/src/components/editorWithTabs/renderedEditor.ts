@@ -83,7 +83,12 @@ export class RenderedEditor {
     this.#text = { markdown, isOutdated: false }
     const isToBeWrittenIn = this.#store.TAKE_OPEN_INTENT(currentFile?.pathname ?? '') !== false
     this.engine.init({ focus: isToBeWrittenIn && !isDialogInUse() })
-    this.engine.on('json-change', () => this.#changed())
+    this.engine.on('json-change', ({ source }) => {
+      this.#changed()
+      // Who drags a block right after a click in the side bar means the text from then on, also with undo.
+      const isInTree = document.activeElement?.matches('.project-tree') === true
+      if (source === 'user' && isInTree) queueMicrotask(() => this.focus())
+    })
     this.engine.on('document-opened', () => this.#refreshOutlineWhenIdle())
     this.engine.on('emoji-loaded', () => this.#refreshOutlineWhenIdle())
     this.engine.on('selection-change', documentViewChanged)
