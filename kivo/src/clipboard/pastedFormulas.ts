@@ -7,17 +7,23 @@ const ALPHABETS: ReadonlyMap<string, string> = new Map(
   Object.entries({ bold: 'mathbf', 'double-struck': 'mathbb', script: 'mathcal', fraktur: 'mathfrak' }),
 )
 
+const EXPORTED = '.katex[aria-label]:not(:has(math))'
+
 /**
  * Formulas come in MathML or with their source. Pages that draw them by themselves have the MathML beside the drawing, which
- * they hide from screen readers then.
+ * they hide from screen readers then. Exports of this editor name their drawings by the source.
  */
 export function restoreFormulas(body: Element): void {
-  for (const formula of [...body.querySelectorAll('math'), ...body.querySelectorAll('[data-latex]')]) {
+  const formulas = ['math', '[data-latex]', EXPORTED].flatMap((kind) => [...body.querySelectorAll(kind)])
+  for (const formula of formulas) {
     if (!body.contains(formula)) continue
-    const isBlock = /^(?:block|true)$/.test(formula.getAttribute('display') ?? '')
+    const isBlock =
+      /^(?:block|true)$/.test(formula.getAttribute('display') ?? '') || formula.matches('.katex-display > *')
     const source =
       formula.querySelector('annotation[encoding="application/x-tex"]')?.textContent ??
       formula.getAttribute('data-latex') ??
+      // That of another one says in words how it sounds.
+      (formula.localName === 'math' ? null : formula.ariaLabel) ??
       toTex(formula)
     const code = body.ownerDocument.createElement(isBlock ? 'pre' : 'code')
     code.className = isBlock ? 'multiple-math' : 'inline-math'

@@ -495,6 +495,12 @@ a++</pre></div><ul><li class="task"><input type="checkbox" checked disabled> don
       '',
       'So $a<b$',
     ],
+    [
+      'an export of ours',
+      '<p>So <span class="katex" aria-label="\\frac{a}{b}"><span class="katex-html" aria-hidden="true">ba</span></span></p><span class="katex-display"><span class="katex" aria-label="x^2"><span class="katex-html" aria-hidden="true">x2</span></span></span>',
+      '',
+      'So $\\frac{a}{b}$\n\n$$\nx^2\n$$',
+    ],
   ])('%s', (_, html, text, markdown) => {
     expect(toMarkdown(html, text)).toBe(markdown)
   })
