@@ -89,7 +89,8 @@ export function pasteText(kivo: Engine, data: PasteData): void {
  */
 function keepIfSame(kivo: Engine, { html, text }: PasteData): boolean {
   const ends = kivo.editor.selection.getTextSelection()
-  if (!ends || ends.isCollapsed || html || copySelection(kivo, CopyType.NORMAL).text !== text) return false
+  if (!ends || ends.isCollapsed || html || copySelection(kivo, CopyType.COPY_AS_MARKDOWN).text !== text)
+    return false
   const [, { block, offset }] = inOrder(ends)
   block.setCursor(offset, offset, true)
   return true

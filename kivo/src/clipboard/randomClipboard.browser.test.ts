@@ -204,7 +204,7 @@ testRandomly('what is cut is what arrives elsewhere', [1, 2, 3, 4, 5, 6], (seed)
 
 testRandomly(
   'what is copied and pasted over itself stays as it was',
-  [1, 2, 3, 4, 5, 6, 7, 8],
+  [1, 2, 3, 4, 5, 6, 7, 8, 524756854],
   async (seed) => {
     const draw = seededNumbers(seed)
     const lines = await foreignProse(seededRandom(seed))
