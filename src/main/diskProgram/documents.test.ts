@@ -38,3 +38,10 @@ test('what another program writes while a document is being saved is not replace
   expect(await save(await versionAt(path))).toMatchObject({ status: 'written' })
   expect(readFileSync(path, 'utf8')).toBe('mine')
 })
+
+test('a file that holds the text already is no other version', async () => {
+  writeFileSync(path, 'old')
+  const known = await versionAt(path)
+  writeFileSync(path, 'mine')
+  expect(await save(known)).toMatchObject({ status: 'written' })
+})

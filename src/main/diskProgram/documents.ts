@@ -97,7 +97,9 @@ async function write({
 }: DocumentWriting): Promise<WritingResult> {
   const requireKnown = async () => {
     const version = await versionAt(path, openedFile)
-    if (version !== null && version !== known) throw new OtherVersionError(version)
+    // An earlier save may have put this text there after all, as when a silent disk answers again.
+    const isReplaceable = version === null || version === known || version.startsWith(contentSha256(bytes))
+    if (!isReplaceable) throw new OtherVersionError(version)
   }
   const isThere = await exists(path)
   if (!isThere && !mayCreate) return { status: 'gone' }
