@@ -84,6 +84,11 @@ test('an image keeps what an edit does not set', () => {
 test.each([
   ['<img src="b.png" width="400" HEIGHT="200">', '<img src="b.png" width="100" height="50">'],
   ['<img height="50%" src="b.png">', '<img src="b.png" width="100">'],
+  ['<img src="b.png" style="width:4in;height:2in" />', '<img src="b.png" width="100" />'],
+  [
+    '<img style="max-width: 9em; height: 2in" src="b.png">',
+    '<img style="max-width: 9em;" src="b.png" width="100">',
+  ],
   ['![a](b.png)\n*Figure*', '<img\nsrc="b.png" alt="a" width="100" />\n*Figure*'],
   ['- ![a](b.png)\n  *Figure*', '- <img\n  src="b.png" alt="a" width="100" />\n  *Figure*'],
 ])('%j is as wide as it is made, and read back as it was shown', (before, after) => {

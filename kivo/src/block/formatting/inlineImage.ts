@@ -37,8 +37,11 @@ export function updateImage(content: Format, { token }: ImageInfo, attribute: st
     token.type === 'image'
       ? withAttributes('<img />', { src: src && correctImageSrc(src), title: title || undefined, alt })
       : token.raw
-  const height = attribute === 'width' && { height: heightAtWidth(attrs, Number(value)) }
-  const written = withAttributes(tag, { [attribute]: value, ...height })
+  const size = attribute === 'width' && {
+    height: heightAtWidth(attrs, Number(value)),
+    style: withoutSize(attrs),
+  }
+  const written = withAttributes(tag, { [attribute]: value, ...size })
   const raw = isAloneOnFirstLine(content.text, token.range) ? written.replace(/\s+/, '\n') : written
   replaceToken(content, token, raw)
   content.update()
@@ -63,6 +66,10 @@ function heightAtWidth(
   const newHeight = (Number(height) / Number(width)) * newWidth
   return Number.isFinite(newHeight) && newHeight > 0 ? String(Math.round(newHeight)) : undefined
 }
+
+/** A style without the size that other programs write into it: it would win over the attributes. */
+const withoutSize = ({ style = '' }: Readonly<Record<string, string | undefined>>): string | undefined =>
+  style.replace(/(?<![^;\s])(?:width|height)\s*:[^;]*(?:;\s*|$)/gi, '').trim() || undefined
 
 /**
  * Whether an image has the first line of a text for itself. A whole tag would begin a block of HTML there, and take in the
