@@ -27,6 +27,7 @@ describe('a query finds', () => {
     ['literal text', 'a.b$', '{a.b$} aXb$'],
     ['dates and blanks that look the same', '15. May 1 000', '{15\\. May 1\u00a0000} {15. May 1 000}'],
     ['apostrophes of either form', "l'eau", "{l'eau} {l’eau}"],
+    ['one form alone', "'", "l{'}eau l’eau"],
     ['signs that are no marks', 'a_b*', '{a\\_b\\*} {a_b*} a*b*'],
     ['what an expression means', 'a.b', '{a.b} {aXb}', REGEXP],
     ['whole words', 'cat', 'a {cat} in a category, {cat}', WORD],

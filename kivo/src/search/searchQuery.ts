@@ -83,13 +83,15 @@ function createSearchRegExp(query: string, options: QueryOptions): RegExp | null
  */
 function patternOf(text: string, { isCaseSensitive }: QueryOptions): string {
   const forms = new Set([text, text.normalize('NFC'), text.normalize('NFD')])
+  // Without a word around it, the very sign is meant.
+  const apostrophe = /\p{L}/u.test(text) ? "['’]" : "'"
   const pattern = Array.from(forms, (form) =>
     form
       .replace(/[!-/:-@[-`{-~]/g, (sign, place: number) => {
         const literal = SYNTAX_CHARACTER.test(sign) ? `\\${sign}` : sign
         return place > 0 && sign !== '\\' ? `\\\\?${literal}` : literal
       })
-      .replaceAll("'", "['’]")
+      .replaceAll("'", apostrophe)
       .replaceAll(' ', '[ \u00a0\u202f]'),
   ).join('|')
   return isCaseSensitive ? pattern : pattern.replace(/[iıIİ]/g, '[iıIİ]')

@@ -51,13 +51,15 @@ export function textSearchArguments(
  */
 function formsOf(text: string, { isCaseSensitive }: SearchOptions): string[] {
   const forms = new Set([text, text.normalize('NFC'), text.normalize('NFD')])
+  // Without a word around it, the very sign is meant.
+  const apostrophe = /\p{L}/u.test(text) ? "['’]" : "'"
   return Array.from(forms, (form) => {
     const expression = form
       .replace(/[!-/:-@[-`{-~]/g, (sign, place: number) => {
         const literal = /[\\^$.*+?()[\]{}|]/.test(sign) ? `\\${sign}` : sign
         return place > 0 && sign !== '\\' ? `\\\\?${literal}` : literal
       })
-      .replaceAll("'", "['’]")
+      .replaceAll("'", apostrophe)
       .replaceAll(' ', '[ \u00a0\u202f]')
     return isCaseSensitive ? expression : expression.replace(/[iıIİ]/g, '[iıIİ]')
   })
