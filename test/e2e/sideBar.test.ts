@@ -347,7 +347,9 @@ describe('find in folders', () => {
     await find('giraffe')
     await status().toMatch(/first 100 results\s+100 matches in 100 files/)
     await page.locator('.side-bar').getByRole('button', { name: 'Use query as RegEx' }).click()
-    await find('(')
+    // The click has left the keyboard to the field.
+    await page.keyboard.press('Control+a')
+    await page.keyboard.type('(')
     await status().toContain('unclosed group')
     await page.locator('.side-bar').getByRole('button', { name: 'Use query as RegEx' }).click()
   })

@@ -11,13 +11,9 @@ export function listenForCommands(editor: RenderedEditor): () => void {
     command('undo', () => engine.undo()),
     command('redo', () => engine.redo()),
     command('selectAll', () => {
-      const field = engine.hasFocus() ? null : focusedTextField()
-      if (field) {
-        field.select()
-        return
-      }
-      editor.focus()
-      engine.selectAll()
+      editor.takeFocusFromTree()
+      if (engine.hasFocus()) engine.selectAll()
+      else focusedTextField()?.select()
     }),
     command('copyAsRich', () => engine.copyAsRich()),
     command('copyAsHtml', () => engine.copyAsHtml()),

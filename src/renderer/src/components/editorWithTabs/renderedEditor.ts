@@ -85,9 +85,7 @@ export class RenderedEditor {
     this.engine.init({ focus: isToBeWrittenIn && !isDialogInUse() })
     this.engine.on('json-change', ({ source }) => {
       this.#changed()
-      // Who drags a block right after a click in the side bar means the text from then on, also with undo.
-      const isInTree = document.activeElement?.matches('.project-tree') === true
-      if (source === 'user' && isInTree) queueMicrotask(() => this.focus())
+      if (source === 'user') queueMicrotask(() => this.takeFocusFromTree())
     })
     this.engine.on('document-opened', () => this.#refreshOutlineWhenIdle())
     this.engine.on('emoji-loaded', () => this.#refreshOutlineWhenIdle())
@@ -154,6 +152,11 @@ export class RenderedEditor {
     const selection = this.engine.getSelectionState()
     this.engine.focus()
     if (selection) this.engine.setSelection(selection)
+  }
+
+  /** Whoever drags a block right after a click in the tree, or selects all of the text, means the text from then on. */
+  takeFocusFromTree(): void {
+    if (document.activeElement?.matches('.project-tree')) this.focus()
   }
 
   /** Has the engine draw the document anew. It may read it anew for that, which is no edit. */
