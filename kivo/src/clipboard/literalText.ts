@@ -35,7 +35,8 @@ export function escapeTexts(root: HTMLElement, options: KivoOptions): void {
   }
 }
 
-const NUMBER_OR_SIGN = /^[\s>]*(?:\d{1,9}(?=[.)](?:\s|$))|(?=[-+*](?:\s|$)|(?:~{3,}|\$\$)\s*$))/
+/** Before a small letter stands no title: "# apt install", "# of pages". */
+const NUMBER_OR_SIGN = /^[\s>]*(?:\d{1,9}(?=[.)](?:\s|$))|(?=[-+*](?:\s|$)|#\s+\p{Ll}|(?:~{3,}|\$\$)\s*$))/u
 const NUMBER_IN_ITEM = /^[\s>]*-\s+\d{1,9}(?=[.)]\s)/
 
 /** A page says what is an item and what a heading. Other numbers and signs are words, as in dates, prices and signatures. */

@@ -132,6 +132,12 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
     ],
     ['a line of tildes', '<p>Bye<br>~~~~~<br>Ben</p>', '', 'Bye  \n\\~~~~~  \nBen'],
     [
+      'a command, a number and a title',
+      '<p>Run<br># apt update</p><p># of pages: 20</p><p># Plan</p>',
+      '',
+      'Run  \n\\# apt update\n\n\\# of pages: 20\n\n# Plan',
+    ],
+    [
       'a price list with signs',
       '<p>Hall: 45 000 Ft*</p><p>- 10 % off</p><p>+ 500 Ft for <i>cups</i></p><p>* tax</p><ul><li>- 5 %</li></ul><table><tr><td>- 3 %</td><td>1. May</td></tr></table>',
       '',
