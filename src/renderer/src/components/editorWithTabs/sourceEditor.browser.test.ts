@@ -138,6 +138,25 @@ test('a look at the other view shows what was being read, wherever the caret is'
   await expect.poll(() => firstIn(rendered)?.textContent).toBe(readLater)
 })
 
+test('a look at the source of a long text shows the caret, however low it stood', async () => {
+  const paragraph = (_: unknown, index: number) => `${index} ${'so many words '.repeat(20 + (index % 60))}`
+  area = await mountEditorArea(Array.from({ length: 600 }, paragraph).join('\n\n'))
+  const editor = document.querySelector('.editor-component') ?? expect.unreachable()
+  editor.scrollTo(0, editor.scrollHeight / 2)
+  for (let frame = 0; frame < 5; frame += 1) await new Promise(requestAnimationFrame)
+  const { bottom } = editor.getBoundingClientRect()
+  const lowest = [...editor.querySelectorAll('.pk-content')].findLast(
+    (text) => text.getBoundingClientRect().top < bottom - 30,
+  )
+  const y = bottom - 25 - (lowest?.getBoundingClientRect().top ?? 0)
+  await userEvent.click(lowest ?? expect.unreachable(), { position: { x: 3, y } })
+  await area.toggleSource()
+  for (let frame = 0; frame < 5; frame += 1) await new Promise(requestAnimationFrame)
+  const view = EditorView.findFromDOM(document.body) ?? expect.unreachable()
+  const caret = view.coordsAtPos(view.state.selection.main.head)
+  expect(caret?.bottom).toBeLessThan(view.scrollDOM.getBoundingClientRect().bottom)
+})
+
 test.each<[number | 'tab', string, string, string]>([
   [2, '2. two', '{Home}{Tab}', '  2. two'],
   [4, '2. two', '{Home}{Tab}{Shift>}{Tab}{/Shift}', '2. two'],

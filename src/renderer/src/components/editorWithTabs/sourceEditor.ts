@@ -91,6 +91,8 @@ export class SourceEditor {
       scrollTo: scroll,
       dispatchTransactions: (transactions) => this.#apply(transactions),
     })
+    // Only now are the lines around the place measured.
+    measured(this.view).dispatch({ effects: scroll })
     this.view.scrollDOM.addEventListener('scroll', () => this.#scrolled(), { passive: true })
     this.#stop = together([...this.#listen(), this.#registerView()])
     registerSourceView(() => this.flush())
