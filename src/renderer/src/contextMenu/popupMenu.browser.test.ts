@@ -12,6 +12,8 @@ test('a menu runs the chosen one of its own items, until it is closed', () => {
   popupContextMenu<string>(items, undefined, 'payload')
   expect(shown[1]).toMatchObject([{ enabled: false, checked: false }, SEPARATOR, { enabled: true }])
 
+  // The second takes the place of the first.
+  main.push('lv::menu::closed', { windowId: 7 })
   const click = { windowId: 7, id: shown[1]?.[2]?.submenu?.[0]?.id }
   main.push('lv::menu::click', click)
   main.push('lv::menu::closed', { windowId: 7 })

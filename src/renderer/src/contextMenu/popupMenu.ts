@@ -21,6 +21,8 @@ export const SEPARATOR = { type: 'separator' } as const
 /** Never restarts, so two menus that overlap in time cannot run each other's items. */
 let itemCount = 0
 
+let openMenus = 0
+
 /** Shows a native menu at a point of the page. The `click` of the chosen item is called with `payload`. */
 export function popupContextMenu<Payload = void>(
   items: ContextMenu<Payload>,
@@ -29,6 +31,9 @@ export function popupContextMenu<Payload = void>(
 ): void {
   const handlers: Handlers<Payload> = new Map()
   const template = serialize(items, handlers)
+  // A menu that takes the place of another one hears of the end of that first.
+  let earlierMenus = openMenus
+  openMenus += 1
   // Not `subscribe`: the menu may outlive the component that opened it.
   const stop = together([
     listen('lv::menu::click', ({ id }) => {
@@ -38,7 +43,12 @@ export function popupContextMenu<Payload = void>(
         log.error('A menu item failed', error)
       }
     }),
-    listen('lv::menu::closed', () => stop()),
+    listen('lv::menu::closed', () => {
+      earlierMenus -= 1
+      if (earlierMenus >= 0) return
+      openMenus -= 1
+      stop()
+    }),
   ])
   desktopBridge.windowControl.popupMenu(template, position && { x: position.x, y: position.y })
 }
