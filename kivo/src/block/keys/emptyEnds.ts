@@ -5,8 +5,8 @@ import { lineBounds } from '../../utils/range'
 import type { TextChange } from '../../utils/textChange'
 import type { Format } from '../content/formattedText'
 
-/** Where the first line of a text begins that is not empty. */
-const startOf = (text: string): number => /^(?:[ \t]*\n)+/.exec(text)?.[0].length ?? 0
+/** Where a text begins below its empty lines. Blanks before its first line would make code of that. */
+const startOf = (text: string): number => /^(?:[ \t]*\n)+[ \t]*/.exec(text)?.[0].length ?? 0
 
 /** Where the last line ends that is not empty, without the mark at its end that breaks it. */
 function endOf(text: string): number {

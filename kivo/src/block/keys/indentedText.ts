@@ -12,6 +12,9 @@ const indentationOf = (line: string): string => /^[ \t]*/.exec(line)?.[0] ?? ''
 
 const isSetIn = (line: string): boolean => indentationWidth(indentationOf(line)) >= CODE_INDENT
 
+/** The first line of a box, a tab, a note or an explanation. */
+const TITLE = /^\s*(?:!!!|\?{3}|===|\[\^|:)/m
+
 /**
  * Enter has put `below` under a text that ends in `head`. Where its lines are set in as far as code, other programs take them for
  * the body of a box, a tab or a note: there it stays only if it is set in, too, and so is read as code. True when it has become
@@ -19,6 +22,7 @@ const isSetIn = (line: string): boolean => indentationWidth(indentationOf(line))
  */
 export function keepSetIn(below: Format, head: string): boolean {
   const { text, kivo, block } = below
+  if (!TITLE.test(head)) return false
   const above = head.includes('\n') ? indentationOf(head.slice(head.lastIndexOf('\n') + 1)) : ''
   const isInside = isSetIn(above)
   const [first = '', ...others] = text.split('\n')

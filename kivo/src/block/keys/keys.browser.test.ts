@@ -74,6 +74,7 @@ keyRules('Enter', [
 keyRules('Enter ArrowDown End', [
   ['end of a line: the empty one goes with the caret', 'a|\nb\n\nc', 'a\n\nb|\n\nc'],
   ['end of a line in an item', '- a|\n  b\n- c', '- a\n- b|\n- c'],
+  ['end of a line above one that is set in', 'a|\n    b\n\nc', 'a\n\nb|\n\nc'],
 ])
 
 keyRules('Shift+Home Delete Enter "x"', [['last line below a break', 'a\\\nb|\n\nc', 'a\n\nx|\n\nc']])
