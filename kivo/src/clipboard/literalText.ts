@@ -2,6 +2,7 @@ import { WRITTEN_AS_HTML } from '../config/htmlToMarkdownConfig'
 import { FORMAT_ELEMENTS, INLINE_FORMATS } from '../config/inlineFormats'
 import type { KivoOptions } from '../config/options'
 import { parseInline } from '../inline/parseInline'
+import { tokenEvents } from '../inline/projections'
 import type { InlineToken, SourceRange } from '../inline/token'
 import { asText } from '../state/textLines'
 import { trimBlankStart } from '../utils/markdown/blanks'
@@ -125,7 +126,7 @@ export function escapeSigns(root: HTMLElement): void {
     if (parent?.closest('pre, code')) continue
     if (parent?.closest(FORMAT_ELEMENTS.join())) {
       // A star would go with the marks around it.
-      text.data = withWholePaths(text.data).replace(/\\.|\*/gs, (mark) => (mark === '*' ? '\\*' : mark))
+      text.data = withOwnBackslashes(text.data).replace(/\\.|\*/gs, (mark) => (mark === '*' ? '\\*' : mark))
       continue
     }
     // Marks find each other across line breaks.
@@ -144,23 +145,32 @@ function escapeLinesSigns(texts: readonly Text[]): void {
 /** Where such a sign lowers a text, it strikes none out. */
 const SIGNS = { superSubScript: false }
 
-/** A folder of a network or a disk. */
-const PATH = /(?<!\S)(?:\\\\(?=[\p{L}\p{N}])|[a-z]:\\)\S+/giu
-
-const withWholePaths = (text: string): string =>
-  text.replace(PATH, (path) => path.replace(BEFORE_SIGN, '\\\\'))
+/** The backslashes of paths and faces: "C:\\_old", "¯\\_(ツ)_/¯". Those of a formula are its own. */
+function withOwnBackslashes(text: string): string {
+  const tokens = [...tokenEvents(parseInline(text, { profile: 'inline', options: SIGNS }))]
+  return withBackslashes(
+    text,
+    tokens.flatMap(({ token, exiting }) => (token.type === 'backlash' && !exiting ? token : [])),
+  )
+}
 
 function withoutSigns(source: string): string {
-  let text = withWholePaths(source)
+  let text = withOwnBackslashes(source)
   for (let level = 0; level < MOST_LEVELS; level++) {
-    const signs = parseInline(text, { profile: 'inline', options: SIGNS }).filter(
-      ({ type, range }) => type in INLINE_FORMATS && !isAroundWords(text, range),
+    const signs = parseInline(text, { profile: 'inline', options: SIGNS }).filter(({ type, range }) =>
+      type === 'inline_math'
+        ? !isFormula(text, range)
+        : type in INLINE_FORMATS && !isAroundWords(text, range),
     )
     if (signs.length === 0) break
     text = withBackslashes(text, signs)
   }
   return text
 }
+
+/** Whether signs of money stand around a formula, and not beside prices: "5$-10$", "$$ - $$$". */
+const isFormula = (text: string, { start, end }: SourceRange): boolean =>
+  !/[\p{L}\p{N}]/u.test(text.charAt(start - 1)) && !/^\$+\s[^\\^_=]+$/.test(text.slice(start, end))
 
 /**
  * Whether a format stands where somebody would put marks around words: neither within one, nor behind a sign. "__init__" is a
