@@ -52,7 +52,13 @@ test('only the bad value is dropped, and unknown members stay', () => {
   expect(Object.keys(stored())[0]).toBe('legacy')
 })
 
-test.each(['', '{bad', '[]', 'null'])('a file that holds %j is left alone', (content) => {
+test.each(['', '\0\0'])('a file that holds nothing but %j is written anew', (content) => {
+  writeFileSync(path, content)
+  expect(new PreferenceFile(folder).update({ fontSize: 20 })).toMatchObject({ status: 'persisted' })
+  expect(stored()).toMatchObject({ fontSize: 20 })
+})
+
+test.each(['{bad', '[]', 'null'])('a file that holds %j is left alone', (content) => {
   writeFileSync(path, content)
   const file = new PreferenceFile(folder)
   expect(file.readOnly).toBe(true)

@@ -94,7 +94,10 @@ export class PreferenceFile {
 
 function readObject(path: string): Record<string, unknown> {
   // Some editors put a byte-order mark before the text; JSON knows none.
-  const parsed: unknown = JSON.parse(readFileSync(path, 'utf8').replace(/^\uFEFF/, ''))
+  const text = readFileSync(path, 'utf8').replace(/^\uFEFF/, '')
+  // A power failure can leave a file empty, or full of zeros: nothing of it would be lost.
+  if (!text.replaceAll('\0', '').trim()) return {}
+  const parsed: unknown = JSON.parse(text)
   if (!isPlainObject(parsed)) throw new Error('The file holds no JSON object')
   return parsed
 }
