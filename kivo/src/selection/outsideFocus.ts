@@ -8,20 +8,17 @@ const keepQuiet = (event: Event): void => event.stopImmediatePropagation()
  * Changes what is selected in the editor while somebody types in a field beside it: the field keeps the focus and its
  * caret.
  */
-export function keepOutsideFocus(editor: HTMLElement, change: () => void): void {
+export function keepOutsideFocus<T>(editor: HTMLElement, change: () => T): T {
   const focused = document.activeElement
   const isOutside = focused instanceof HTMLElement && focused !== document.body && !editor.contains(focused)
-  if (!isOutside) {
-    change()
-    return
-  }
+  if (!isOutside) return change()
   const field = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement ? focused : null
   const { selectionStart = null, selectionEnd = null, selectionDirection = null } = field ?? {}
   const page = document.getSelection()
   const before = [page?.anchorNode, page?.anchorOffset, page?.focusNode, page?.focusOffset]
   for (const type of FOCUS_EVENTS) window.addEventListener(type, keepQuiet, true)
   try {
-    change()
+    return change()
   } finally {
     const after = [page?.anchorNode, page?.anchorOffset, page?.focusNode, page?.focusOffset]
     const isUntouched =

@@ -65,6 +65,8 @@ export class BlockDrag implements Drag {
     kivo.editor.selection.table.clear()
     const holdsCaret = kivo.editor.selection.getTextSelection()?.anchor.block.outMostBlock === block
     kivo.transact(() => (holdsCaret ? keepingSelection(kivo, move) : move()))
+    // The next keys are meant for the text, wherever the focus was.
+    if (!kivo.hasFocus()) kivo.editor.focus()
   }
 
   cancel(): void {

@@ -54,6 +54,20 @@ test('undoing everything gives back the text as it was written', async () => {
   expect(text()).toBe(given)
 })
 
+test('a new document gets its caret when the last one was left for the side bar', async () => {
+  open('b', 'two\n')
+  await userEvent.keyboard('{End} ')
+  const tree = document.body.appendChild(document.createElement('div'))
+  tree.tabIndex = 0
+  tree.focus()
+  open('c', '')
+  expect(document.activeElement).toBe(tree)
+  editor.focus()
+  await userEvent.keyboard('x')
+  expect(text()).toBe('x\n')
+  tree.remove()
+})
+
 test('a document that was opened for reading takes what is typed once it may be edited', async () => {
   store.UPDATE_CURRENT_FILE(createDocumentState({ markdown: 'two\n', pathname: '/b', readOnly: true }, 'b'))
   await userEvent.keyboard('x')

@@ -83,10 +83,7 @@ export class RenderedEditor {
     this.#text = { markdown, isOutdated: false }
     const isToBeWrittenIn = this.#store.TAKE_OPEN_INTENT(currentFile?.pathname ?? '') !== false
     this.engine.init({ focus: isToBeWrittenIn && !isDialogInUse() })
-    this.engine.on('json-change', ({ source }) => {
-      this.#changed()
-      if (source === 'user') queueMicrotask(() => this.takeFocusFromTree())
-    })
+    this.engine.on('json-change', () => this.#changed())
     this.engine.on('document-opened', () => this.#refreshOutlineWhenIdle())
     this.engine.on('emoji-loaded', () => this.#refreshOutlineWhenIdle())
     this.engine.on('selection-change', documentViewChanged)
@@ -154,7 +151,7 @@ export class RenderedEditor {
     if (selection) this.engine.setSelection(selection)
   }
 
-  /** Whoever drags a block right after a click in the tree, or selects all of the text, means the text from then on. */
+  /** Whoever selects all of the text right after a click in the tree means the text from then on. */
   takeFocusFromTree(): void {
     if (document.activeElement?.matches('.project-tree')) this.focus()
   }
@@ -382,9 +379,9 @@ export class RenderedEditor {
     this.#text = known?.text ?? { markdown, isOutdated: false }
     this.engine.setReadOnly(this.#store.currentFile?.readOnly ?? false)
     const shelved = known && this.#left.takeFromShelf(known)
-    const replaced = this.engine.setContent(
-      shelved ?? known?.history?.document ?? markdown,
-      takesFocus && !selection,
+    const content = shelved ?? known?.history?.document ?? markdown
+    const replaced = keepOutsideFocus(this.container, () =>
+      this.engine.setContent(content, takesFocus && !selection),
     )
     if (leaving && replaced) this.#left.shelve(leaving, replaced)
     if (known?.history) this.engine.setHistory(known.history)
