@@ -194,8 +194,8 @@ describe('the installed pandoc', () => {
   test.each([
     [
       'every cell of a table',
-      '<table><tr><td><code>a|b</code></td><td>c</td></tr><tr><td>d<br>e</td><td>f</td></tr></table>',
-      /<td><code>a&#124;b<\/code><\/td>\n<td>c<\/td>/,
+      '<table><tr><td><code>a|b</code></td><td>c</td></tr><tr><td>d<br>e</td><td>f [1]</td></tr></table>',
+      /<td><code>a&#124;b<\/code><\/td>\n<td>c<\/td>[\s\S]*\n<td>f \[1]<\/td>/,
     ],
     [
       'the text of wrappers',

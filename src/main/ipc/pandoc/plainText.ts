@@ -152,9 +152,7 @@ const link = (address: string): Element => ({
 const withoutSigns = (text: string): readonly Element[] =>
   text
     .split(SIGN_OF_MARKDOWN)
-    .flatMap((part, place) =>
-      place % 2 > 0 ? (part === '&' ? raw('html', '&amp;') : raw('markdown', part)) : words(part),
-    )
+    .flatMap((part, place) => (place % 2 > 0 ? raw('html', part === '&' ? '&amp;' : part) : words(part)))
 
 /** It would end the text of a link. */
 const isBracket = (element: Element): boolean => element.t === 'RawInline' && element.c[1] === ']'
