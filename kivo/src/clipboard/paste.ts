@@ -313,7 +313,10 @@ function insertInCell(range: TextRange, markdown: string, blocks: Records, data:
   }
   const text = markdown.replace(/^\s*\n|(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/g, '')
   // A cell is one line, in which fences would be read as marks of a word.
-  const written = text.replace(/^(`{3,}).*\n([\s\S]*?)\n\1$/gm, (_, _fence, code: string) => codeInText(code))
+  const written = text.replace(
+    /^([ >]*)(`{3,}).*\n([\s\S]*?)\n\1\2$/gm,
+    (_, margin: string, _fence, code: string) => codeInText(code.replace(new RegExp(`^${margin}`, 'gm'), '')),
+  )
   insertText(range, asWords(blocks, data) || written.replace(/^.+/gm, withPlainStart))
 }
 
