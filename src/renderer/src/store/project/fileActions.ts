@@ -29,7 +29,10 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
   const renameCache = ref<string | null>(null)
   const isEditingName = computed(() => renameCache.value !== null || createCache.value !== null)
   const nameInputValue = ref('')
-  /** The last name was refused, and nothing was chosen since: whoever types on does not mean the document that is shown. */
+  /**
+   * The last name was refused, or what it was for has gone, and nothing was chosen since: whoever types on does not mean the
+   * document that is shown.
+   */
   const isNameRefused = ref(false)
   const clipboard = shallowRef<TreeClipboard | null>(null)
   /** The path that a drag is moving. */
