@@ -36,8 +36,8 @@ export class HtmlToMarkdown {
       if (before instanceof Text) before.data = before.data.replace(/!$/, '\\!')
     markSoftBreaks(body)
     const service = new TurndownService(this.options)
-    // Markdown in the text keeps its meaning, but a tag would make the text disappear.
-    service.escape = (text) => text.replace(/(?<!\\)<(?=[a-z/!?])/gi, '\\<')
+    // Markdown in the text keeps its meaning, but a tag would make the text disappear, and the name of a sign another one.
+    service.escape = (text) => text.replace(/(?<!\\)(?:<(?=[a-z/!?])|&(?=#?\w+;))/gi, '\\$&')
     addRules(service)
     addTableRules(service)
     return service.turndown(body)

@@ -126,7 +126,7 @@ export function escapeSigns(root: HTMLElement): void {
     if (parent?.closest('pre, code')) continue
     if (parent?.closest(FORMAT_ELEMENTS.join())) {
       // A star would go with the marks around it.
-      text.data = withOwnBackslashes(text.data).replace(/\\.|\*/gs, (mark) => (mark === '*' ? '\\*' : mark))
+      text.data = withoutSigns(text.data).replace(/\\.|\*/gs, (mark) => (mark === '*' ? '\\*' : mark))
       continue
     }
     // Marks find each other across line breaks.
@@ -148,10 +148,12 @@ const SIGNS = { superSubScript: false }
 /** The backslashes of paths and faces: "C:\\_old", "¯\\_(ツ)_/¯". Those of a formula are its own. */
 function withOwnBackslashes(text: string): string {
   const tokens = [...tokenEvents(parseInline(text, { profile: 'inline', options: SIGNS }))]
-  return withBackslashes(
+  const kept = withBackslashes(
     text,
     tokens.flatMap(({ token, exiting }) => (token.type === 'backlash' && !exiting ? token : [])),
   )
+  // The marks of a format or a link may follow.
+  return kept.replace(/(?<!\\)(?:\\\\)*\\$/, '$&\\')
 }
 
 function withoutSigns(source: string): string {

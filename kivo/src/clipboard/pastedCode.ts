@@ -128,6 +128,30 @@ function findCode(body: Element): Found {
   return { code, others }
 }
 
+const FENCE = /^\s*(`{3,}|~{3,})\s*([\w+#-]*)\s*$/
+
+/** Makes a block of the lines that somebody has typed between fences. */
+export function restoreFences(body: Element): void {
+  for (const start of textsIn(body)) {
+    const [, fence, language] = FENCE.exec(start.data) ?? []
+    const below = fence && start.parentElement ? [...start.parentElement.childNodes] : []
+    const lines = below.slice(below.indexOf(start) + 1)
+    const end = lines.findIndex((line) => line instanceof Text && line.data.trim() === fence)
+    if (end < 0 || start.parentElement?.closest('pre, code')) continue
+    const source = lines
+      .slice(0, end)
+      .map((line) =>
+        line instanceof HTMLBRElement ? `\n${line.dataset.indentation ?? ''}` : line.textContent,
+      )
+    const block = body.ownerDocument.createElement('pre')
+    const code = block.appendChild(body.ownerDocument.createElement('code'))
+    if (language) code.className = `language-${language}`
+    code.textContent = source.join('').replace(/^\n|\n$/g, '')
+    for (const line of lines.slice(0, end + 1)) line.remove()
+    start.replaceWith(block)
+  }
+}
+
 /** Makes one block of all pieces of code that stand beside one another. */
 function joinCode(parent: Element, found: Found): void {
   let pieces: ChildNode[] = []

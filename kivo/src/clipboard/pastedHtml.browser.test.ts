@@ -138,6 +138,18 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
       '5\\$-10$ each\n\n\\$$ - $$$ · Pizza\n\nso $x$ and $$ a^2 $$\n\nin C:\\My Coins\\\\_old, $a\\_b$\n\n¯\\\\\\_(ツ)_/¯',
     ],
     [
+      'code that somebody typed between fences',
+      '<div style="white-space: pre-wrap">Why?\n```yaml\n- name: &lt;b&gt;\n  # 1. *x*\n```\nBye</div>',
+      '',
+      'Why?\n\n```yaml\n- name: <b>\n  # 1. *x*\n```\n\nBye',
+    ],
+    [
+      'paths and names in formats, and names of signs',
+      '<p><b>C:\\Temp\\</b> <b>__init__.py</b> <a href="http://a.b/">D:\\</a> &amp;nbsp; &amp; co</p>',
+      '',
+      '**C:\\Temp\\\\** **\\_\\_init__.py** [D:\\\\](http://a.b/) \\&nbsp; & co',
+    ],
+    [
       'a command, a number and a title',
       '<p>Run<br># apt update</p><p># of pages: 20</p><p># Plan</p>',
       '',

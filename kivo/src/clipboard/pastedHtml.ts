@@ -2,7 +2,7 @@ import { WRITTEN_AS_HTML } from '../config/htmlToMarkdownConfig'
 import { PREVIEW_SANITIZE_CONFIG } from '../config/sanitizeConfig'
 import { sanitizer } from '../utils/sanitize'
 import { parseHtml } from './markedHtml'
-import { restoreCode } from './pastedCode'
+import { restoreCode, restoreFences } from './pastedCode'
 import { restoreFields } from './pastedFields'
 import { restoreFormulas } from './pastedFormulas'
 import { restoreBlocks, restoreGaps, restoreLineBreaks } from './pastedLineBreaks'
@@ -53,6 +53,7 @@ export function normalizePastedHtml(html: string, text: string): HTMLElement {
   restoreCode(body, text)
   restoreGaps(body)
   restoreLineBreaks(body, text)
+  restoreFences(body)
   // Their attributes are about the page that they come from.
   for (const element of body.querySelectorAll(WRITTEN_AS_HTML.join()))
     for (const name of element.getAttributeNames()) element.removeAttribute(name)
