@@ -223,6 +223,12 @@ describe('pasted text', () => {
     ['paragraphs before their like', 'x\n\n**y**', '|**b**', 'x\n\n**y|b**'],
     ['paragraphs into a format', 'x\n\ny', '**a|b**', '**a**x\n\ny|**b**'],
     ['one element', '<ul>\n<li>x\n\n</li></ul>', 'a|', 'a\n\n<ul>\n<li>x\n\n</li></ul>|'],
+    [
+      'a text that is offered as HTML',
+      { html: 'x <y@b.c>\n<script> *z', text: 'x <y@b.c>\n<script> *z' },
+      'a\n\n|',
+      'a\n\nx \\<y@b.c>\n\\<script> *z|',
+    ],
     ['HTML without text', { html: '<p>x <i>y</i></p>' }, 'a|', 'ax *y*|'],
     ['a word with its blank', { html: '<b>x</b><span>&nbsp;</span>', text: 'x ' }, 'a |b', 'a **x** |b'],
     ['a word with the blank before', { html: '<span>&nbsp;</span>x', text: ' x' }, 'a| b', 'a x| b'],

@@ -3,6 +3,7 @@ import type { KivoOptions } from '../config/options'
 import type { BlockState } from '../state/blockState'
 import { codeToMarkdown } from '../state/leafMarkdown'
 import { MarkdownToState } from '../state/markdownToState'
+import { escapeHTML } from '../utils/escape'
 import { blankEnd, trimBlanks } from '../utils/markdown/blanks'
 import { toLines } from '../utils/range'
 import type { HtmlToMarkdown } from './htmlToMarkdown'
@@ -39,7 +40,7 @@ export function readPaste(data: DataTransfer): PasteData {
   return {
     text,
     // The text beside a copy of this editor is the Markdown that its HTML was made of.
-    html: text && isMarkedAsMarkdown(html) ? '' : html,
+    html: text && isMarkedAsMarkdown(html) ? '' : html === text ? escapeHTML(html) : html,
     pasteType: PasteType.NORMAL,
     own,
     language: languageOf(data.getData('vscode-editor-data')),
