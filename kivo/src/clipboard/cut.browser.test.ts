@@ -104,6 +104,18 @@ test('a table that is cut and pasted at once is back above the next one', async 
   page.close()
 })
 
+test.each([
+  ['- a|\n\n  b|\n\n- c', '- a\n\n- c\n\n  b|'],
+  ['> a|\n>\n> b|\n>\n> c', '> a\n>\n> c\n>\n> b|'],
+])('a paragraph that is cut from %j with its line break is one elsewhere', async (before, after) => {
+  const page = new TestPage(before)
+  const paragraph = takeAll('cut')
+  await page.press('ArrowDown End')
+  offer(paragraph)
+  expect(page.shown).toBe(after)
+  page.close()
+})
+
 describe('selected cells', () => {
   const TABLE = '| a¦   | b   |\n| --- | --- |\n| c   | d   |\n\ne'
   const EMPTY = '| a   |     |\n| --- | --- |\n| c   |     |\n\ne'

@@ -258,7 +258,7 @@ function linesSetIn({ block, start, end }: TextRange, markdown: string, { own }:
   return lines.slice(indent.length).replace(new RegExp(`\\n(?:${known})?`, 'g'), `\n${margin}`)
 }
 
-function insertBlocks(range: TextRange, markdown: string, data: PasteData): void {
+function insertBlocks(range: TextRange, pasted: string, data: PasteData): void {
   const { block, start, end } = range
   const { kivo } = block
   kivo.editor.finishOpening()
@@ -266,6 +266,8 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   const path = contentPath(block)
   const { at } = placeOf({ path, offset: start })
   const options = optionsAt(kivo, at, start)
+  const isInItem = isItem(recordAt(records, at.slice(0, -1)))
+  const markdown = isInItem ? withoutMargin(pasted, start > 0) : pasted
   if (block instanceof TableCellContent) {
     insertInCell(range, markdown, pastedBlocks(markdown, data, options), data)
     return
@@ -279,9 +281,7 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   const blocks = withEdges(words || markdown, around, (source) => {
     arrived = pastedBlocks(source, data, options)
     if (around.head) return withFirstNumber(arrived, data)
-    return isItem(recordAt(records, at.slice(0, -1)))
-      ? withOwnNumbers(records, at, arrived, data)
-      : withDates(arrived, data, block.parent)
+    return isInItem ? withOwnNumbers(records, at, arrived, data) : withDates(arrived, data, block.parent)
   })
   // A title may begin with its number.
   const isLine = !around.head && !markdown.trim().includes('\n')
@@ -302,6 +302,13 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   }
   // The text behind the caret may begin with empty lines, which part it from what stands before them now.
   if (last instanceof Format) divideAtGaps(last)
+}
+
+/** Whole lines of items from an editor of plain text, where they are set in: among others they are items, and no code. */
+function withoutMargin(markdown: string, isInLine: boolean): string {
+  const [margin = ''] = /^[ \t]+(?=(?:[-*+]|\d+[.)])[ \t])/.exec(markdown) ?? []
+  if (indentationWidth(margin) < CODE_INDENT) return markdown
+  return (isInLine ? '\n' : '') + markdown.replace(new RegExp(`^${margin}`, 'gm'), '')
 }
 
 /** Cells fill those from the caret on. Everything else becomes a text of the one cell. */

@@ -24,24 +24,48 @@ export function sliceRange(records: Records, start: Place, end: Place): Records 
   const slice = sliceList(records, start, end)
   const [block] = slice
   if (!block || start.at[0] !== end.at[0] || records.includes(block)) return slice
+  const inItem = withinItem(records, start, end)
+  if (inItem) return sliceList(inItem.records, inItem.start, inItem.end)
   // The items of an inner list keep its marks, without what is around them.
-  const depth = start.at.findLastIndex((_, last) => {
+  const depth = depthOfList(records, start, end)
+  if (depth > 0) {
+    const { records: items, start: first, end: last } = within(records, start, end, depth)
+    return sliceList(items, first, last)
+  }
+  // Some paragraphs of an alert are no alert.
+  return block.name === 'github-alert' ? block.children : slice
+}
+
+interface Range {
+  readonly records: Records
+  readonly start: Place
+  readonly end: Place
+}
+
+/** How deep the innermost list is in which a range begins and ends; -1 outside of lists. */
+const depthOfList = (records: Records, start: Place, end: Place): number =>
+  start.at.findLastIndex((_, last) => {
     const at = start.at.slice(0, last + 1)
     const list = recordAt(records, at)
     return list && isAnyListState(list) && isSamePosition(at, end.at.slice(0, last + 1))
   })
-  const within = (length: number): Records => {
-    const around = recordAt(records, start.at.slice(0, length))
-    const [from, to] = [start, end].map((place) => ({ ...place, at: place.at.slice(length) }))
-    return sliceList(around ? childrenOf(around) : [], from ?? null, to ?? null)
-  }
-  // Nothing is selected of the mark above the second paragraph of an item.
-  const item = depth + 2
-  if (depth >= 0 && isSamePosition(start.at.slice(0, item), end.at.slice(0, item)) && start.at[item])
-    return within(item)
-  if (depth > 0) return within(depth)
-  // Some paragraphs of an alert are no alert.
-  return block.name === 'github-alert' ? block.children : slice
+
+/** A range as it lies in one of the blocks around it. */
+function within(records: Records, start: Place, end: Place, depth: number): Range {
+  const around = recordAt(records, start.at.slice(0, depth))
+  const inner = (place: Place): Place => ({ ...place, at: place.at.slice(depth) })
+  return { records: around ? childrenOf(around) : [], start: inner(start), end: inner(end) }
+}
+
+/** A range below the first line of an item, whose mark is not selected then; null for any other. */
+function withinItem(records: Records, start: Place, end: Place): Range | null {
+  const list = depthOfList(records, start, end)
+  const depth = list + 2
+  if (list < 0 || !isSamePosition(start.at.slice(0, depth), end.at.slice(0, depth))) return null
+  const range = within(records, start, end, depth)
+  const [first, second] = range.records
+  const isAtLineEnd = first?.name === 'paragraph' && first.text.length === start.offset
+  return start.at[depth] || (isAtLineEnd && second?.name === 'paragraph') ? range : null
 }
 
 /** Every copy ends with a line feed. Behind this one, more shows that the end of a line within a text was selected. */
@@ -52,7 +76,12 @@ const LINE_END = ' '
  * where it begins at the end of one, or ends at the start of a block, also of an empty one.
  */
 export function edgesAround(records: Records, start: Place, end: Place): { before: string; after: string } {
-  if (start.at[0] === end.at[0]) return { before: '', after: '' }
+  if (start.at[0] === end.at[0]) {
+    const block = recordAt(records, start.at.slice(0, 1))
+    const isQuote = block?.name === 'block-quote' || block?.name === 'github-alert'
+    const range = isQuote ? within(records, start, end, 1) : withinItem(records, start, end)
+    return range ? edgesAround(range.records, range.start, range.end) : { before: '', after: '' }
+  }
   const [first, last] = [records[start.at[0] ?? 0], records[end.at[0] ?? 0]]
   const head = sliceList(first ? [first] : [], { ...start, at: start.at.with(0, 0) }, null)
   const tail = sliceList(last ? [last] : [], null, { ...end, at: end.at.with(0, 0) })
