@@ -202,6 +202,7 @@ describe('pasted text', () => {
     ['a date as a task', '12. Mai', '- [ ] a\n- [ ] |', '- [ ] a\n- [ ] 12\\. Mai|'],
     ['items that begin and end with their like', '- **x**\n- **y**', '- **a|b**', '- **ax**\n- **y|b**'],
     ['lines of items that are set in', '    - x\n    - y\n', '- a|\n- b', '- a\n- x\n- y|\n- b'],
+    ['words at the end of a line that a mark breaks', 'x', 'a\\|\nb', 'ax|\\\nb'],
     ['code into code', '- x\n\n- y', '```\na|b\n```', '```\na- x\n\n- y|b\n```'],
     ['into a language', 'js \nlet', '```|\na\n```', '```js |\na\n```'],
     ['a link into a link', '[x](http://y.z/w)', '[a](|)', '[a](http://y.z/w|)'],

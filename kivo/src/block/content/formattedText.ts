@@ -10,7 +10,7 @@ import { MARKERS } from '../../inline/formats/markerPairs'
 import { rangeOf, withMarks } from '../../inline/formats/tokenRanges'
 import { withoutFormats } from '../../inline/formats/unmarkedText'
 import type { ImageInfo } from '../../inline/imageInfo'
-import { withoutHardBreak } from '../../inline/oneLine'
+import { withoutBreakMark, withoutHardBreak } from '../../inline/oneLine'
 import { getTextContent, type PagePosition } from '../../inline/pagePosition'
 import { parseInline, profileForBlock } from '../../inline/parseInline'
 import { tokenEvents } from '../../inline/projections'
@@ -99,7 +99,11 @@ export abstract class Format extends Content {
   }
 
   override textWith(range: SourceRange, added: string): EditedText {
-    return insertText(this, range, added)
+    const { start, end } = range
+    if (start < end || this.text[end] !== '\n') return insertText(this, range, added)
+    // The same here, but blanks may be meant.
+    const { length: place } = withoutBreakMark(this.text.slice(0, end))
+    return insertText(this, { start: place, end: place }, added)
   }
 
   override append(added: string): number {
