@@ -364,6 +364,7 @@ describe('find in folders', () => {
     await find('okapi')
     await status().toBe('30 matches in 1 files')
     await page.locator('.search-result-item .file-info').click()
+    await page.waitForSelector('.side-bar-search input:focus')
     const matches = page.locator('.search-result-item .match:not(.more)')
     for (const count of [10, 25, 30]) {
       await eventually(() => matches.count()).toBe(count)
