@@ -359,7 +359,7 @@ test.each([
   ['ab|\n\ncd|', '\n\ncd\n'],
   ['ab| \n\ncd|', '\n\ncd\n'],
   ['a| b\n\nc|d', ' b\n\nc\n'],
-  ['- z\n- |a\n- b\n- |c', '- a\n- b\n- \n'],
+  ['- z\n- |a\n- b\n- |c', '- a\n- b\n'],
   ['> [!TIP]\n> |ab|', '> [!TIP]\n> ab\n'],
 ])('a copy of %j keeps its edges, and cut and paste change nothing', async (before, copied) => {
   const { kivo } = open(before, { githubAlerts: true })

@@ -12,7 +12,7 @@ import { isRightToLeft } from '../utils/dom'
 import { isOpenHtml } from '../utils/markdown/htmlBlocks'
 import { sanitize } from '../utils/sanitize'
 import { markAsMarkdown } from './markedHtml'
-import { asMessage } from './pastedNumbers'
+import { asMessage, withoutLoneMarks } from './pastedNumbers'
 import { edgeText, paragraph, placeOf, type Records, recordAt, replaceAt } from './recordTree'
 import { withSelectedCells } from './selectedCells'
 import { withSelectedCode } from './selectedCode'
@@ -99,7 +99,7 @@ function selected(kivo: Engine, isCut: boolean, marked?: ResolvedTextSelection):
     const whole = records.slice(from.at[0], (to.at[0] ?? 0) + 1)
     const copied = withoutOpenHtml(sliceRange(records, from, to))
     const markdown = before + kivo.editor.jsonState.copySource(copied, whole) + after
-    return { text: asMessage(markdown), markdown, source: markdown }
+    return { text: asMessage(withoutLoneMarks(markdown)), markdown, source: markdown }
   }
   const range = { start: start.offset, end: end.offset }
   const text = start.block.partOf(isCut ? start.block.rangeToCut(range) : range)

@@ -121,6 +121,11 @@ const START =
 export const asMessage = (markdown: string): string =>
   markdown.replace(START, (found: string, fence?: string, start = '') => (fence ? found : start))
 
+const MARK_ALONE = /^[ >]*(?:[-*+]|\d+[.)]) *(?=\n)|(?<=\n)[ >]*(?:[-*+]|\d+[.)]) *\n?$/g
+
+/** Blocks without the mark of an item of which only a line end was selected, in the first line or the last one. */
+export const withoutLoneMarks = (markdown: string): string => markdown.replace(MARK_ALONE, '')
+
 /** The blocks of an item whose mark is a word. So are those right behind it, as in "12. 11. 2026" and "12. - 14. Mai". */
 function withMark(
   { meta, children }: ListItemState,

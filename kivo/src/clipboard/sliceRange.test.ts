@@ -27,6 +27,7 @@ test.each([
   ['the line end of the item around is an empty item', '- a¦\n  - b\n  - c¦', '- \n- b\n- c'],
   ['also where that is numbered', '1. a¦\n   - b\n   - c¦', '- \n- b\n- c'],
   ['a paragraph below the first line of an item has no mark', '- a¦\n\n  b¦\n\n- c', 'b'],
+  ['nor has a quote', '- a¦\n\n  > b¦\n\n- c', '> b'],
   ['nested items stand beside later ones', '- a\n  - b¦c\n- d¦e', '- c\n- d'],
   ['tasks leave the mark of the item around them', '- a\n  - [ ] ¦b\n  - ¦c', '- [ ] b'],
   ['tasks stand beside later items', '- a\n  - [ ] ¦b\n- c¦', '- [ ] b\n- c'],

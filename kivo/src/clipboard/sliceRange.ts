@@ -65,7 +65,7 @@ function withinItem(records: Records, start: Place, end: Place): Range | null {
   const range = within(records, start, end, depth)
   const [first, second] = range.records
   const isAtLineEnd = first?.name === 'paragraph' && first.text.length === start.offset
-  return start.at[depth] || (isAtLineEnd && second?.name === 'paragraph') ? range : null
+  return start.at[depth] || (isAtLineEnd && second && !isAnyListState(second)) ? range : null
 }
 
 /** Every copy ends with a line feed. Behind this one, more shows that the end of a line within a text was selected. */
