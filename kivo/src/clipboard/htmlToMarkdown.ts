@@ -37,12 +37,16 @@ export class HtmlToMarkdown {
     markSoftBreaks(body)
     const service = new TurndownService(this.options)
     // Markdown in the text keeps its meaning, but a tag would make the text disappear, and the name of a sign another one.
-    service.escape = (text) => text.replace(/(?<!\\)(?:<(?=[a-z/!?])|&(?=#?\w+;))/gi, '\\$&')
+    service.escape = (text) =>
+      text.replace(CODE_OR_TAG, (found: string, mark?: string) => (mark ? found : `\\${found}`))
     addRules(service)
     addTableRules(service)
     return service.turndown(body)
   }
 }
+
+/** Words of code that somebody has typed as such, and what begins a tag or the name of a sign. */
+const CODE_OR_TAG = /(?<!`)(`+)(?!`)[^`]+\1(?!`)|(?<!\\)(?:<(?=[a-z/!?])|&(?=#?\w+;))/gi
 
 const parse = (html: string): HTMLElement => new DOMParser().parseFromString(html, 'text/html').body
 

@@ -139,9 +139,9 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
     ],
     [
       'code that somebody typed between fences',
-      '<div style="white-space: pre-wrap">Why?\n```yaml\n- name: &lt;b&gt;\n  # 1. *x*\n```\nBye</div>',
+      '<div style="white-space: pre-wrap">Why `a &lt;b>`?\n```yaml\n- name: &lt;b&gt;\n  # 1. *x*\n```\nBye</div>',
       '',
-      'Why?\n\n```yaml\n- name: <b>\n  # 1. *x*\n```\n\nBye',
+      'Why `a <b>`?\n\n```yaml\n- name: <b>\n  # 1. *x*\n```\n\nBye',
     ],
     [
       'paths and names in formats, and names of signs',
