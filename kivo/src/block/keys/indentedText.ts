@@ -12,8 +12,8 @@ const indentationOf = (line: string): string => /^[ \t]*/.exec(line)?.[0] ?? ''
 
 const isSetIn = (line: string): boolean => indentationWidth(indentationOf(line)) >= CODE_INDENT
 
-/** The first line of a box, a tab, a note or an explanation. */
-const TITLE = /^\s*(?:!!!|\?{3}|===|\[\^|:)/m
+/** The first line of a box, a tab, a note, an explanation or what a template fills in. */
+const TITLE = /^[ \t]*(?:!!!|\?{3}|===|\[\^|:[ \t:]|\{[{%])/m
 
 /**
  * Enter has put `below` under a text that ends in `head`. Where its lines are set in as far as code, other programs take them for

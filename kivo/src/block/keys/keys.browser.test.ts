@@ -21,6 +21,7 @@ keyRules('Enter', [
   ['reference', 'a [b|c]\n\n[bc]: d', 'a [b][bc]\n\n|[c][bc]\n\n[bc]: d'],
   ['ends of links', '<https://a.b|>', '<https://a.b>\n\n|'],
   ['paragraph', 'a|b', 'a\n\n|b'],
+  ['line that opens a box for another program', '{{< a >}}|\n    b', '{{< a >}}\n\n    |\n    b'],
   ['selection', 'a|b|c', 'a\n\n|c'],
   ['format', '**a *b|c* d**', '**a *b***\n\n|***c* d**'],
   ['end of a text with a format', '[a|](b) c', '[a](b)\n\n| c'],
