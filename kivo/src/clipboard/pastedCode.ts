@@ -130,27 +130,37 @@ function findCode(body: Element): Found {
 
 const FENCE = /^\s*(`{3,}|~{3,})\s*([\w+#-]*)\s*$/
 
-/** Makes a block of the lines that somebody has typed between fences. */
+/** Makes blocks of the lines that somebody has typed between fences. */
 export function restoreFences(body: Element): void {
-  for (const start of textsIn(body)) {
-    const [, fence, language] = FENCE.exec(start.data) ?? []
-    const below = fence && start.parentElement ? [...start.parentElement.childNodes] : []
-    const lines = below.slice(below.indexOf(start) + 1)
-    const end = lines.findIndex((line) => line instanceof Text && line.data.trim() === fence)
-    if (end < 0 || start.parentElement?.closest('pre, code')) continue
-    const source = lines
-      .slice(0, end)
-      .map((line) =>
-        line instanceof HTMLBRElement ? `\n${line.dataset.indentation ?? ''}` : line.textContent,
-      )
-    const block = body.ownerDocument.createElement('pre')
-    const code = block.appendChild(body.ownerDocument.createElement('code'))
+  const fences = textsIn(body).filter(({ data }) => FENCE.test(data))
+  for (const parent of new Set(fences.map(({ parentElement }) => parentElement)))
+    if (parent && !parent.closest('pre, code')) joinFenced(parent)
+}
+
+function joinFenced(parent: Element): void {
+  let lines: ChildNode[] = []
+  for (const node of [...parent.childNodes]) {
+    const [start] = lines
+    const [, fence, language] = (start instanceof Text && FENCE.exec(start.data)) || []
+    if (fence) lines.push(node)
+    else if (node instanceof Text && FENCE.test(node.data)) lines = [node]
+    if (!start || !fence || !(node instanceof Text) || node.data.trim() !== fence) continue
+    const block = parent.ownerDocument.createElement('pre')
+    const code = block.appendChild(parent.ownerDocument.createElement('code'))
     if (language) code.className = `language-${language}`
-    code.textContent = source.join('').replace(/^\n|\n$/g, '')
-    for (const line of lines.slice(0, end + 1)) line.remove()
-    start.replaceWith(block)
+    code.textContent = lines
+      .slice(1, -1)
+      .map(sourceOf)
+      .join('')
+      .replace(/^\n|\n$/g, '')
+    start.before(block)
+    for (const line of lines) line.remove()
+    lines = []
   }
 }
+
+const sourceOf = (node: ChildNode): string =>
+  node instanceof HTMLBRElement ? `\n${node.dataset.indentation ?? ''}` : (node.textContent ?? '')
 
 /** Makes one block of all pieces of code that stand beside one another. */
 function joinCode(parent: Element, found: Found): void {
