@@ -145,15 +145,15 @@ function escapeLinesSigns(texts: readonly Text[]): void {
 /** Where such a sign lowers a text, it strikes none out. */
 const SIGNS = { superSubScript: false }
 
-/** The backslashes of paths and faces: "C:\\_old", "¯\\_(ツ)_/¯". Those of a formula are its own. */
+/** The backslashes of paths and faces: "C:\\_old", "¯\\_(ツ)_/¯". Those of code and formulas are their own. */
 function withOwnBackslashes(text: string): string {
-  const tokens = [...tokenEvents(parseInline(text, { profile: 'inline', options: SIGNS }))]
-  const kept = withBackslashes(
-    text,
-    tokens.flatMap(({ token, exiting }) => (token.type === 'backlash' && !exiting ? token : [])),
-  )
-  // The marks of a format or a link may follow.
-  return kept.replace(/(?<!\\)(?:\\\\)*\\$/, '$&\\')
+  const read = new Set<number>()
+  // The sign behind such a backslash may be another one.
+  for (const { token } of tokenEvents(parseInline(text, { profile: 'inline', options: SIGNS })))
+    if (token.type === 'backlash') read.add(token.range.start).add(token.range.start + 1)
+  // The marks of a format or a link may follow the last one.
+  const isSeen = (place: number): boolean => read.has(place) || place === text.length - 1
+  return text.replace(BEFORE_SIGN, (sign, place: number) => (isSeen(place) ? '\\\\' : sign))
 }
 
 function withoutSigns(source: string): string {
@@ -170,9 +170,12 @@ function withoutSigns(source: string): string {
   return text
 }
 
-/** Whether signs of money stand around a formula, and not beside prices: "5$-10$", "$$ - $$$". */
+/**
+ * Whether signs of money stand around a formula, and not beside prices: "5$-10$", "$$ - $$$". Some scripts have no blanks between
+ * their words.
+ */
 const isFormula = (text: string, { start, end }: SourceRange): boolean =>
-  !/[\p{L}\p{N}]/u.test(text.charAt(start - 1)) && !/^\$+\s[^\\^_=]+$/.test(text.slice(start, end))
+  !/[\p{Lu}\p{Ll}\p{N}]/u.test(text.charAt(start - 1)) && !/^\$+\s[^\\^_=]+$/.test(text.slice(start, end))
 
 /**
  * Whether a format stands where somebody would put marks around words: neither within one, nor behind a sign. "__init__" is a
