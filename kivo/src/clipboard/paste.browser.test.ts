@@ -456,7 +456,12 @@ describe('pasted into a table', () => {
     ['a date of a page', { html: '12. x', text: '12. x' }, '| a ¦ |\n| --- |', '| a 12. x¦ |\n| -------- |'],
     ['a word of code', { html: '<pre>x</pre>', text: 'x' }, '| a¦b |\n| --- |', '| a`x`¦b |\n| ------ |'],
     ['code', '```js\na\n  b\n```', '| ¦ |\n| --- |', '| `a`<br/>`  b`¦ |\n| -------------- |'],
-    ['code of a quote', '> ```\n> a\n> b\n> ```', '| ¦ |\n| --- |', '| `a`<br/>`b`¦ |\n| ------------ |'],
+    [
+      'code of a quote',
+      '> ```\n> a\n>\n> b\n> ```',
+      '| ¦ |\n| --- |',
+      '| `a`<br/><br/>`b`¦ |\n| ----------------- |',
+    ],
     [
       'a row that was selected up to the next one',
       { html: '<table><tr><td>x</td><td></td><td>y</td></tr><tr><td></td></tr></table>', text: 'x\t\ty\n' },

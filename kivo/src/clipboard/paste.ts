@@ -307,7 +307,7 @@ function insertBlocks(range: TextRange, pasted: string, data: PasteData): void {
 /** Whole lines of items from an editor of plain text, where they are set in: among others they are items, and no code. */
 function withoutMargin(markdown: string, isInLine: boolean): string {
   const [margin = ''] = /^[ \t]+(?=(?:[-*+]|\d+[.)])[ \t])/.exec(markdown) ?? []
-  if (indentationWidth(margin) < CODE_INDENT) return markdown
+  if (indentationWidth(margin) < CODE_INDENT || !markdown.includes('\n')) return markdown
   return (isInLine ? '\n' : '') + markdown.replace(new RegExp(`^${margin}`, 'gm'), '')
 }
 
@@ -322,7 +322,9 @@ function insertInCell(range: TextRange, markdown: string, blocks: Records, data:
   // A cell is one line, in which fences would be read as marks of a word.
   const written = text.replace(
     /^([ >]*)(`{3,}).*\n([\s\S]*?)\n\1\2$/gm,
-    (_, margin: string, _fence, code: string) => codeInText(code.replace(new RegExp(`^${margin}`, 'gm'), '')),
+    // A quote sets no blank behind its sign in an empty line.
+    (_, margin: string, _fence, code: string) =>
+      codeInText(code.replace(new RegExp(`^(?:${margin}|${margin.trimEnd()}$)`, 'gm'), '')),
   )
   insertText(range, asWords(blocks, data) || written.replace(/^.+/gm, withPlainStart))
 }

@@ -40,7 +40,7 @@ export function readPaste(data: DataTransfer): PasteData {
   return {
     text,
     // The text beside a copy of this editor is the Markdown that its HTML was made of.
-    html: text && isMarkedAsMarkdown(html) ? '' : html === text ? escapeHTML(html) : html,
+    html: text && isMarkedAsMarkdown(html) ? '' : asHtml(html, text),
     pasteType: PasteType.NORMAL,
     own,
     language: languageOf(data.getData('vscode-editor-data')),
@@ -48,6 +48,9 @@ export function readPaste(data: DataTransfer): PasteData {
       imageFiles.length > 0 ? imageFiles : imagesAmong(Array.from(data.items, (item) => item.getAsFile())),
   }
 }
+
+/** Some browsers offer the text of a PDF as HTML, just as it is: what looks like tags in it would be lost. */
+const asHtml = (html: string, text: string): string => (html === text ? escapeHTML(html) : html)
 
 /** Code editors name the language of what they copy. */
 function languageOf(json: string): string | undefined {

@@ -36,7 +36,8 @@ export function sliceRange(records: Records, start: Place, end: Place): Records 
   return block.name === 'github-alert' ? block.children : slice
 }
 
-interface Range {
+/** A range with the records in which its ends have their places. */
+interface PlacedRange {
   readonly records: Records
   readonly start: Place
   readonly end: Place
@@ -51,14 +52,14 @@ const depthOfList = (records: Records, start: Place, end: Place): number =>
   })
 
 /** A range as it lies in one of the blocks around it. */
-function within(records: Records, start: Place, end: Place, depth: number): Range {
+function within(records: Records, start: Place, end: Place, depth: number): PlacedRange {
   const around = recordAt(records, start.at.slice(0, depth))
   const inner = (place: Place): Place => ({ ...place, at: place.at.slice(depth) })
   return { records: around ? childrenOf(around) : [], start: inner(start), end: inner(end) }
 }
 
 /** A range below the first line of an item, whose mark is not selected then; null for any other. */
-function withinItem(records: Records, start: Place, end: Place): Range | null {
+function withinItem(records: Records, start: Place, end: Place): PlacedRange | null {
   const list = depthOfList(records, start, end)
   const depth = list + 2
   if (list < 0 || !isSamePosition(start.at.slice(0, depth), end.at.slice(0, depth))) return null
