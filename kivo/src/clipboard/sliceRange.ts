@@ -123,6 +123,8 @@ function sliceContainer(record: Records[number], start: Place | null, end: Place
   if (after.length === before.length && after.every((child, index) => child === before[index]))
     return [record]
   if (after.length === 0) return []
+  // Its name stays with the rest of a note: of two notes with one name, only the first is read.
+  if (record.name === 'footnote' && start) return after
   if (!isAnyListState(record)) return [withChildren(record, after)]
   const [first, ...others] = after
   const left = countedFrom(record, start?.at[0] ?? 0)
