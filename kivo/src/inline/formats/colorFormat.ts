@@ -1,5 +1,5 @@
 import type { Format } from '../../block/content/formattedText'
-import { type EditedText, edited, placeAfter, type TextChange } from '../../utils/textChange'
+import { changedText, type EditedText, edited, placeAfter, type TextChange } from '../../utils/textChange'
 import {
   COLOR_SPAN_CLOSE_TAG,
   type ColorStyle,
@@ -9,7 +9,7 @@ import {
 } from '../colorStyle'
 import { tokenEvents } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
-import type { FormattedText } from './cutFormats'
+import { type FormattedText, partFormats, withText } from './cutFormats'
 import { formattablePart, holderOf, overlap, rangeOf, readsAlike, withOwnMarks } from './tokenRanges'
 
 /** The colour of the text, or of what is behind it. */
@@ -46,8 +46,22 @@ export function recolor(
   property: ColorProperty,
   value: string | null,
 ): EditedText | null {
+  const selected = withOwnMarks(source.parse(), range)
+  const parting = partFormats(source, selected)
+  const parted = withText(source, changedText(source.text, parting))
+  const [start, end] = [placeAfter(parting, selected.start), placeAfter(parting, selected.end, true)]
+  const colored = recolorWhole(parted, { start, end }, property, value)
+  return colored && { ...colored, steps: [parting, ...colored.steps] }
+}
+
+/** The same for a selection that cuts no formats. */
+function recolorWhole(
+  source: FormattedText,
+  selected: SourceRange,
+  property: ColorProperty,
+  value: string | null,
+): EditedText | null {
   const tokens = source.parse()
-  const selected = withOwnMarks(tokens, range)
   const present = fieldAround(tokens, selected)
   const isTakenAway = [...piecesOf(present, selected)].every(
     ({ style, isSelected }) => !isSelected || (style[property] ?? present.inherited[property]) === value,

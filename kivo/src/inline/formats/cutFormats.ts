@@ -1,9 +1,17 @@
 import { INLINE_FORMATS, markCharacters } from '../../config/inlineFormats'
-import { type EditedText, edited, type TextChange } from '../../utils/textChange'
+import { changedText, type EditedText, edited, type TextChange } from '../../utils/textChange'
 import { tokenEvents } from '../projections'
 import { type InlineToken, isFormatToken, isImageToken, type SourceRange } from '../token'
 import { joinTexts } from './joinTexts'
-import { isElement, isTouching, seenOf, touchedBy, withMarks, withWholeMarks } from './tokenRanges'
+import {
+  isElement,
+  isTouching,
+  readsAlike,
+  seenOf,
+  touchedBy,
+  withMarks,
+  withWholeMarks,
+} from './tokenRanges'
 
 const MARK = new RegExp(`[${markCharacters()}]`)
 
@@ -220,6 +228,26 @@ export function cutText(source: FormattedText, range: SourceRange): EditedText {
   return (closers && closers === openers.join('')) || cut.text.length === text.length
     ? edited(source, [{ start, end, insert: '' }], start)
     : { ...left, steps: [...cut.steps, ...left.steps] }
+}
+
+/**
+ * What ends the formats at the ends of a range and begins them anew, so that another can hold the range and nothing else;
+ * nothing where their marks would be text.
+ */
+export function partFormats(source: FormattedText, range: SourceRange): readonly TextChange[] {
+  const { text } = source
+  const tokens = source.parse()
+  const partAt = (offset: number, formats: readonly Cut[]): TextChange => {
+    const [head, tail] = [endOfHead(text, offset, formats), startOfTail(text, offset, formats)]
+    return { ...head, ...tail, insert: head.insert + tail.insert }
+  }
+  const { atStart, atEnd } = cutBy(tokens, range)
+  const changes = [partAt(range.start, atStart), partAt(range.end, atEnd)].filter(
+    ({ start, end, insert }) => insert !== text.slice(start, end),
+  )
+  const isEmphasis = [...atStart, ...atEnd].every(({ type }) => type in INLINE_FORMATS)
+  const isRead = () => readsAlike(source.parse(changedText(text, changes)), tokens)
+  return changes.length > 0 && isEmphasis && isRead() ? changes : []
 }
 
 /**

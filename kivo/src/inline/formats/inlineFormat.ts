@@ -1,9 +1,9 @@
 import type { FormatType } from '../../config/actions'
-import type { EditedText } from '../../utils/textChange'
+import { changedText, type EditedText, placeAfter } from '../../utils/textChange'
 import { tokenEvents } from '../projections'
 import { type InlineToken, isImageToken, type SourceRange } from '../token'
 import { switchedAtCaret } from './caretFormat'
-import type { FormattedText } from './cutFormats'
+import { type FormattedText, partFormats, withText } from './cutFormats'
 import { formatsInRange, isOfType, textSelected } from './formatsInRange'
 import { isRead, readablyMarked, withMarks } from './markedText'
 import { marksFor } from './markerPairs'
@@ -48,8 +48,8 @@ const overlaps = (range: SourceRange, selected: SourceRange): boolean =>
   selected.start === selected.end || (range.start < selected.end && range.end > selected.start)
 
 /**
- * Formats the selected text. What has the format already gives it up where the selection overlaps it, and joins in where
- * it stands right beside it. Null where the text can take no format.
+ * Formats the selected text, together with what has the format already and goes on with it. Null where the text can take
+ * no format.
  */
 function withFormat(
   source: FormattedText,
@@ -62,15 +62,23 @@ function withFormat(
   const removed = neighbors.filter(({ range }) =>
     isAddressed ? overlaps(range, selected) : isTouching(range, selected),
   )
-  const joined = removed.filter(({ range }) => !overlaps(range, selected))
+  const joined = isAddressed ? [] : removed
   const joint = {
     start: Math.min(selected.start, ...joined.map(({ range }) => range.start)),
     end: Math.max(selected.end, ...joined.map(({ range }) => range.end)),
   }
-  const { text, steps, ...bareJoint } = withoutFormats(read, joint, removed)
-  const bare = withoutFormats(read, selected, removed)
+  const whole = withoutFormats(read, joint, removed)
+  const isVerbatim = type === 'inline_code' || type === 'inline_math'
+  const parting = isAddressed || isVerbatim ? [] : partFormats(withText(source, whole.text), whole)
+  const text = changedText(whole.text, parting)
+  const steps = [...whole.steps, parting]
+  const placed = ({ start, end }: SourceRange): SourceRange => ({
+    start: placeAfter(parting, start),
+    end: placeAfter(parting, end, true),
+  })
+  const bare = placed(withoutFormats(read, selected, removed))
   const tokens = source.parse(text)
-  const formattable = formattablePart(tokens, bareJoint)
+  const formattable = formattablePart(tokens, placed(whole))
   if (!formattable) return null
 
   const widened = widenToTokens(tokens, formattable)
@@ -83,7 +91,6 @@ function withFormat(
     return { text: linked.text, start: address, end: address, steps: [...steps, ...linked.steps] }
   }
   // Without the marks that go, those of another format can mean something else.
-  const isVerbatim = type === 'inline_code' || type === 'inline_math'
   const isChanged = removed.length > 0 && !readsAlike(tokens, read.tokens)
   if (isChanged && !isVerbatim) return null
   const marked =
