@@ -42,6 +42,13 @@ export type ListNumbers = readonly [
   delimiter: Choice<'Period' | 'OneParen' | 'TwoParens'>,
 ]
 
+/** A source, with what the text says of it, such as the page. */
+interface Citation {
+  readonly citationId: string
+  readonly citationPrefix: readonly Element[]
+  readonly citationSuffix: readonly Element[]
+}
+
 /** The elements of pandoc's document tree that an export makes or an import rewrites. An import can have others. */
 export type Element =
   | { readonly t: 'Space' | 'SoftBreak' | 'LineBreak' | 'HorizontalRule' }
@@ -49,7 +56,7 @@ export type Element =
   | Named<'Para' | 'Plain' | 'BlockQuote' | 'Note', readonly Element[]>
   | Named<FormatName | 'SmallCaps', readonly Element[]>
   | Named<'Quoted', readonly [Choice<'DoubleQuote'>, readonly Element[]]>
-  | Named<'Cite', readonly [sources: readonly { readonly citationId: string }[], readonly Element[]]>
+  | Named<'Cite', readonly [sources: readonly Citation[], readonly Element[]]>
   | Named<'BulletList', readonly (readonly Element[])[]>
   | Named<'OrderedList', readonly [ListNumbers, readonly (readonly Element[])[]]>
   | Named<'Header', readonly [level: number, Attributes, readonly Element[]]>

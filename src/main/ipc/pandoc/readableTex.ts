@@ -26,12 +26,20 @@ const NAMED_SIGNS: Readonly<Record<string, string>> = {
   quotesingle: "'",
 }
 
-/** Pandoc takes a table for text when it does not know one of its columns, and so the code that it has coloured itself. */
+const WIDEST_NAME = /(\\begin\{thebibliography\})\s*\{[^{}]*\}/g
+const NAME_OF_SOURCE = /\\bibitem\s*(?:\[[^\]]*\])?\s*\{([^{}]*)\}/g
+
+/**
+ * Pandoc takes a table for text when it does not know one of its columns, and so the code that it has coloured itself. It
+ * leaves out the names by which a text cites its sources.
+ */
 export const readableTex = (text: string): string =>
   text
     .replace(TABLE, (all: string, _code, start = '', columns = '') =>
       start ? `${start}{${plainColumns(columns.slice(1, -1))}}` : all,
     )
+    .replace(WIDEST_NAME, '$1{}')
+    .replace(NAME_OF_SOURCE, '\n\n{[}$1] ')
     .replace(COLOURED_CODE, (_, code: string) => `\\begin{verbatim}\n${plainCode(code)}\\end{verbatim}`)
 
 /** Pandoc knows those that are repeated. */

@@ -33,8 +33,14 @@ function unwrapped(element: Element): Element | readonly Element[] {
     case 'Cite': {
       // Of a citation in LaTeX there is nothing but its command.
       const [sources, text] = element.c
-      const names = sources.map(({ citationId }) => citationId).join(', ')
-      return text.every(({ t }) => t === 'RawInline') ? { t: 'Str', c: `[${names}]` } : text
+      if (!text.every(({ t }) => t === 'RawInline')) return text
+      const cited = sources.flatMap(({ citationId, citationPrefix, citationSuffix }, index) => [
+        ...(index > 0 ? [word(', ')] : []),
+        ...(citationPrefix.length > 0 ? [...citationPrefix, word(' ')] : []),
+        word(citationId),
+        ...(citationSuffix.length > 0 ? [word(', '), ...citationSuffix] : []),
+      ])
+      return [word('['), ...cited, word(']')]
     }
     case 'Figure': {
       const [, [, caption], content] = element.c
@@ -62,6 +68,8 @@ function unwrapped(element: Element): Element | readonly Element[] {
       return element
   }
 }
+
+const word = (text: string): Element => ({ t: 'Str', c: text })
 
 const html = (tag: string): Element => ({ t: 'RawInline', c: ['html', tag] })
 
