@@ -77,6 +77,9 @@ export function rowAs(author: string, cells: readonly string[]): string {
   return [cell, ...others].join('|')
 }
 
+/** Whether the text of a cell stands at its right, as numbers do. */
+export const isAtRight = (cell: string): boolean => /^ {2,}\S(?:.*\S)? ?$/.test(cell)
+
 /** How an author lays out lines, as the ones near a place show. */
 export class AuthorLayout {
   /** `lines` is undefined at lines for which the author has none. */
@@ -147,7 +150,10 @@ export class AuthorLayout {
         // An empty cell does not show what blanks its author leaves around a text.
         const [, start = '', end = ''] =
           /^([ \t]*).*?([ \t]?)$/.exec(other.trim() ? other : other && ' - ') ?? []
-        return (start + cell.trim() + end).padEnd(isAligned ? other.length : 0)
+        const width = isAligned ? other.length : 0
+        return isAligned && isAtRight(other)
+          ? ` ${cell.trim()}${end}`.padStart(width)
+          : (start + cell.trim() + end).padEnd(width)
       }),
     )
   }

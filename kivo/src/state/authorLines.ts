@@ -8,6 +8,7 @@ import {
   AuthorLayout,
   cellsAs,
   cellsOf,
+  isAtRight,
   isRow,
   type LinePair,
   marginBelow,
@@ -560,6 +561,9 @@ function withEditedText(cell: string, before: string, after: string): string {
   if (!own) return cell ? `${` ${edited}`.padEnd(cell.length - 1)} ` : edited
   const start = cell.length - cell.trimStart().length
   const room = cell.length - start - own.length
-  const left = room > 1 ? Math.max(1, room + own.length - edited.length) : room
-  return cell.slice(0, start) + edited + ' '.repeat(left)
+  // The blanks make way, and those before the text where it stands at the right.
+  const left = (blanks: number) => (blanks > 1 ? Math.max(1, blanks + own.length - edited.length) : blanks)
+  return isAtRight(cell)
+    ? ' '.repeat(left(start)) + edited + ' '.repeat(room)
+    : cell.slice(0, start) + edited + ' '.repeat(left(room))
 }

@@ -137,6 +137,12 @@ test.each([
 
 test.each([
   ['a cell is edited in a table beside a marker', '- | a | b |\n  |--|--|\n  | 1 | 2 |', '| 2 |', '| 2345 |'],
+  [
+    'a number grows at the right of its column, and another comes below',
+    '| a   |     b |\n| --- | ----: |\n| c   |    20 |\n| d   |     7 |',
+    '   20 |\n| d   |     7 |',
+    '  200 |\n| d   |     7 |\n| e   |   100 |',
+  ],
   ['a row is moved', '|a|b|\n|-|-|\n|one| 1|\n|two |2|', '|one| 1|\n|two |2|', '|two |2|\n|one| 1|'],
   ['a column is added', '- a\n\t- b\n- |c|d|\n  |-|:-:|', '|c|d|\n  |-|:-:|', '|c|x|d|\n  |-|---|:-:|'],
   [
