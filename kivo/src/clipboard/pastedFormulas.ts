@@ -1,6 +1,14 @@
-/** Signs above letters, with their names in TeX. */
+/** Signs above letters, by their names in TeX. Some pages have those that combine with a letter. */
 const ACCENTS: ReadonlyMap<string, string> = new Map(
-  Object.entries({ '^': 'hat', '~': 'tilde', ˉ: 'bar', '‾': 'overline', '⃗': 'vec', '˙': 'dot', '¨': 'ddot' }),
+  Object.entries({
+    hat: '^ˆ\u0302',
+    tilde: '~˜\u0303',
+    bar: 'ˉ¯\u0304',
+    overline: '‾\u0305',
+    vec: '\u20d7',
+    dot: '˙\u0307',
+    ddot: '¨\u0308',
+  }).flatMap(([name, signs]) => [...signs].map((sign) => [sign, name] as const)),
 )
 
 const ALPHABETS: ReadonlyMap<string, string> = new Map(

@@ -483,10 +483,10 @@ Bye</span>`,
     ],
     [
       'formulas without their source',
-      `<p>so <math><msub><mi>x</mi><mn>1</mn></msub><mo>=</mo><mfrac><mn>1</mn><mi>n</mi></mfrac></math></p>
+      `<p>so <math><mover><mi>y</mi><mo>¯</mo></mover><mo>=</mo><mover><mi>β</mi><mo>\u0302</mo></mover><msub><mi>x</mi><mn>1</mn></msub><mo>=</mo><mfrac><mn>1</mn><mi>n</mi></mfrac></math></p>
 <math display="block"><munderover><mo>∑</mo><mi>i</mi><mi>n</mi></munderover><msup><mrow><mi>a</mi><mi>b</mi></mrow><mn>2</mn></msup></math>`,
       '',
-      'so $x_{1}=\\frac{1}{n}$\n\n$$\n∑_{i}^{n}{ab}^{2}\n$$',
+      'so $\\bar{y}=\\hat{β}x_{1}=\\frac{1}{n}$\n\n$$\n∑_{i}^{n}{ab}^{2}\n$$',
     ],
     ['formats around line breaks', '<p><b>a<br><br>b<br></b>c</p>', '', '**a**\n\n**b**  \nc'],
     [
