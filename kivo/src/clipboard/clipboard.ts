@@ -12,7 +12,7 @@ import { cutSelection, isBeyondPage, typeText } from './cut'
 import { deleteCells } from './cutCells'
 import { LastCut } from './lastCut'
 import { pasteText, textForPaste } from './paste'
-import { hasHtmlConverter, loadHtmlConverter, readPaste } from './pastedMarkdown'
+import { hasHtmlConverter, loadHtmlConverter, type PasteData, readPaste } from './pastedMarkdown'
 import { hasPicturesInFiles, withStoredPictures } from './pastedPictures'
 import { areImages, canInsertImage, insertImages, pasteOwnImage, readImageSources } from './pasteImage'
 import { StoredImages } from './storedImages'
@@ -160,12 +160,15 @@ export class Clipboard {
     })
   }
 
-  /** Nothing waits, unless an image has to be read, or HTML comes just after the start. */
   async pasteHandler(event: ClipboardEvent): Promise<void> {
-    const { kivo } = this
-    if (!event.clipboardData || !kivo.canMutate) return
+    if (!event.clipboardData || !this.kivo.canMutate) return
     const data = readPaste(event.clipboardData)
-    if (this.lastCut.putBack(data.text)) return
+    if (!this.lastCut.putBack(data.text)) await this.paste(data)
+  }
+
+  /** Nothing waits, unless an image has to be read, or HTML comes just after the start. */
+  async paste(data: PasteData): Promise<void> {
+    const { kivo } = this
     if (data.html && !hasHtmlConverter() && (await this.keepPlace(loadHtmlConverter())) === null) return
     const image = readClipboardImage(data.html, data.text)
     if (!canInsertImage(kivo)) {

@@ -114,7 +114,7 @@ export class Editor implements EditorCore, TransactionHost {
     attachLinkMouseHandlers(this.kivo)
     this.textDrag = new TextDrag(this.kivo)
     attachImageDrop(this.kivo, this.clipboard.images)
-    attachForeignTextDrop(this.kivo)
+    attachForeignTextDrop(this.kivo, this.clipboard)
     completeDatesOnClick(this.kivo)
     if (focus) this.focus()
   }

@@ -1,5 +1,21 @@
 import { expect, test } from 'vitest'
+import { textWith } from '../testing/mouse'
 import { TestPage } from '../testing/press'
+
+test('the user hears of pictures that a dropped text leaves behind', async () => {
+  const page = new TestPage('|a')
+  const isTold = new Promise<void>((resolve) => page.kivo.on('pictures-left-out', () => resolve()))
+  const dataTransfer = new DataTransfer()
+  dataTransfer.setData('text/html', '<p>b</p><img src="file:///c.png"><p>d</p>')
+  dataTransfer.setData('text/plain', 'b\n\nd')
+  const { domNode } = textWith(page.kivo, 'a')
+  const { left, top } = domNode.getBoundingClientRect()
+  const place = { clientX: left + 1, clientY: top + 5 }
+  domNode.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true, ...place }))
+  await isTold
+  await expect.poll(() => page.shown).toBe('b\n\nd|a')
+  page.close()
+})
 
 test('text dropped into the white space below a note is put behind its last words', () => {
   const page = new TestPage('|a\n\nb')

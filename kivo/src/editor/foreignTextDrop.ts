@@ -1,5 +1,5 @@
 import type { Content } from '../block/base/content'
-import { pasteText } from '../clipboard/paste'
+import type { Clipboard } from '../clipboard/clipboard'
 import { readPaste } from '../clipboard/pastedMarkdown'
 import type { Engine } from '../engine'
 import { caretAt } from '../inline/pagePosition'
@@ -7,7 +7,7 @@ import { nearestBlock } from '../page/blockInView'
 import { resolveEndpoint } from '../selection/dom'
 
 /** Text that is dragged here from another program is pasted where it is dropped. */
-export function attachForeignTextDrop(kivo: Engine): void {
+export function attachForeignTextDrop(kivo: Engine, clipboard: Clipboard): void {
   kivo.eventCenter.attachDOMEvent(kivo.domNode, 'drop', (event: DragEvent) => {
     const { dataTransfer, clientX, clientY } = event
     const data = event.defaultPrevented || !dataTransfer ? null : readPaste(dataTransfer)
@@ -20,7 +20,7 @@ export function attachForeignTextDrop(kivo: Engine): void {
     if (!block || !kivo.canMutate || !kivo.isBlockInDocument(block)) return
     const offset = place?.offset ?? block.text.length
     block.setCursor(offset, offset, true)
-    pasteText(kivo, data)
+    void clipboard.paste(data)
   })
 }
 
