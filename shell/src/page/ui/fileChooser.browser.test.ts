@@ -6,8 +6,9 @@ import type { FileAccess } from './fileAccess'
 import { FileChooser } from './fileChooser'
 
 const FOLDERS: Readonly<Record<string, readonly string[]>> = {
-  '/notes': ['old/', 'b.md', 'a.md', 'c.txt', '.secret.md', 'two\nlines.md'],
+  '/notes': ['old/', 'garden/', 'b.md', 'a.md', 'c.txt', '.secret.md', 'two\nlines.md'],
   '/notes/old': ['1.md'],
+  '/notes/garden': ['por 2.md', 'Pórek.md'],
   '/': ['notes/'],
 }
 
@@ -83,6 +84,12 @@ async function choose(chooser: DrawnChooser, ...keys: string[]): Promise<readonl
 describe('the file chooser', () => {
   test.each([
     ['opens a file by its name', box('file'), ['b{Enter}'], ['/notes/b.md']],
+    [
+      'opens a file whose name has accents',
+      box('file'),
+      ['garden{Enter}', 'Pore{Enter}'],
+      ['/notes/garden/Pórek.md'],
+    ],
     [
       'opens a folder and a file in it',
       box('file'),

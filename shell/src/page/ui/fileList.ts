@@ -1,7 +1,7 @@
 import { shownName } from '@quirelle/primitives'
 import type { DrawnChooser, FileDetails } from '../../overlay/drawn'
 import { type Build, icon } from './dom'
-import { type Column, compareFiles, type ListedFile, merge, type Order } from './fileOrder'
+import { type Column, compareFiles, type ListedFile, merge, type Order, withoutAccents } from './fileOrder'
 import { FileTexts } from './fileTexts'
 
 const ROW_HEIGHT = 28
@@ -85,6 +85,7 @@ export class FileList {
     this.#files = []
     this.#selection.clear()
     this.#current = this.#anchor = null
+    this.#typed = ''
     this.#scroller.scrollTop = 0
     this.say('')
     this.#draw()
@@ -280,9 +281,10 @@ export class FileList {
   #findByTyping(letter: string): void {
     const isContinued = performance.now() - this.#typedAt < TYPING_PAUSE
     this.#typedAt = performance.now()
-    this.#typed = (isContinued ? this.#typed : '') + letter.toLowerCase()
+    // Outside of a field, the browser leaves out the accent of a dead key.
+    this.#typed = (isContinued ? this.#typed : '') + withoutAccents(letter).toLowerCase()
     const start = this.#current ? this.#files.indexOf(this.#current) + (isContinued ? 0 : 1) : 0
-    const matches = (file: ListedFile) => file.name.toLowerCase().startsWith(this.#typed)
+    const matches = (file: ListedFile) => withoutAccents(file.name).toLowerCase().startsWith(this.#typed)
     const found = this.#files.slice(start).find(matches) ?? this.#files.find(matches)
     if (found) this.#select(found)
   }

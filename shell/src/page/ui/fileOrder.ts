@@ -18,11 +18,11 @@ export function listFile(entry: FolderEntry): ListedFile {
   return { ...entry, sortKey: sortKeyOf(entry.name) }
 }
 
+export const withoutAccents = (name: string): string => name.normalize('NFD').replace(/\p{M}+/gu, '')
+
 /** Comparing with a collator costs seconds for 100,000 names; keys made once cost next to nothing. */
 function sortKeyOf(name: string): string {
-  return name
-    .normalize('NFD')
-    .replace(/\p{M}+/gu, '')
+  return withoutAccents(name)
     .toLowerCase()
     .replace(/\d+/g, (digits) => digits.padStart(16, '0'))
 }
