@@ -13,6 +13,7 @@ import {
   withWholeMarks,
 } from './tokenRanges'
 
+const FORMAT_TAG = /^<(?:u|su[bp]|mark|span style="[^"]*")>$/
 const MARK = new RegExp(`[${markCharacters()}]`)
 
 /** A text that can be read anew after a change. */
@@ -245,9 +246,12 @@ export function partFormats(source: FormattedText, range: SourceRange): readonly
   const changes = [partAt(range.start, atStart), partAt(range.end, atEnd)].filter(
     ({ start, end, insert }) => insert !== text.slice(start, end),
   )
-  const isEmphasis = [...atStart, ...atEnd].every(({ type }) => type in INLINE_FORMATS)
+  // Two links or names in the place of one would be more than a format.
+  const isDivisible = [...atStart, ...atEnd].every(
+    ({ type, range, seen }) => type in INLINE_FORMATS || FORMAT_TAG.test(text.slice(range.start, seen.start)),
+  )
   const isRead = () => readsAlike(source.parse(changedText(text, changes)), tokens)
-  return changes.length > 0 && isEmphasis && isRead() ? changes : []
+  return changes.length > 0 && isDivisible && isRead() ? changes : []
 }
 
 /**
