@@ -29,6 +29,13 @@ test.each([
     '"x"',
     'a\n\n<p>bx¦</p>\n\nc',
   ],
+  [
+    'an empty cell of rendered HTML',
+    'a¦\n\n<table><tr><td>b</td><td></td><td>c</td></tr></table>',
+    'td:empty',
+    '"x"',
+    'a\n\n<table><tr><td>b</td><td>x¦</td><td>c</td></tr></table>',
+  ],
   ['a rule', 'a|\n\n---\n\nb', '.pk-thematic-break', 'Tab "-"', 'a\n\n----|\n\nb'],
   [
     'a title that folds',
@@ -45,17 +52,40 @@ test.each([
   expect(page.shown).toBe(after)
 })
 
-test('a click into a comment leads to the letter that is hit', async () => {
-  page = new TestPage('a|\n\n<!-- call Ann -->')
+test.each([
+  ['a word', '<!-- call Ann -->', 'Ann', '<!-- call Annx -->'],
+  ['an item', '<ul><li>b</li><li>c</li></ul>', 'b', '<ul><li>bx</li><li>c</li></ul>'],
+  ['a left-open tag', '<p><b>b</p><p>c</p>', 'c', '<p><b>b</p><p>cx</p>'],
+  ['an entity', '<p>b &lt;c&gt;</p>', '<', '<p>b &lt;xc&gt;</p>'],
+  ['a line', '<pre>\nb\nc</pre>', 'b', '<pre>\nbx\nc</pre>'],
+  [
+    'what is there twice',
+    '<table><tr><td>&nbsp;</td><td>b&amp;c</td></tr><tr><td>&nbsp;</td><td>b&amp;c</td></tr></table>',
+    'b',
+    '<table><tr><td>&nbsp;</td><td>b&amp;c</td></tr><tr><td>&nbsp;</td><td>bx&amp;c</td></tr></table>',
+  ],
+])('a click behind %s of shown HTML leads there in its source', async (_, html, word, after) => {
+  page = new TestPage(`a|\n\n${html}`)
   await frames()
-  const letters = document.createRange()
-  letters.selectNodeContents(page.kivo.domNode.querySelector('.pk-html-tag')?.firstChild ?? expect.fail())
-  letters.setStart(letters.startContainer, '<!-- call Ann'.length)
-  const { left, top } = letters.getBoundingClientRect()
-  await click([left, top + 5])
-  await page.press('"e"')
-  expect(page.shown).toBe('a\n\n<!-- call Anne| -->')
+  await click(endOf(word))
+  await page.press('"x"')
+  expect(page.kivo.editor.activeContentBlock?.text).toBe(after)
 })
+
+/** The end of the last such word in the shown HTML. */
+function endOf(word: string): Point {
+  const preview = page.kivo.domNode.querySelector('.pk-html-preview') ?? expect.fail()
+  const texts = document.createTreeWalker(preview, NodeFilter.SHOW_TEXT)
+  const letters = document.createRange()
+  for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+    const start = text.textContent?.indexOf(word) ?? -1
+    if (start < 0) continue
+    letters.setStart(text, start)
+    letters.setEnd(text, start + word.length)
+  }
+  const { right, top, height } = letters.getBoundingClientRect()
+  return [right, top + height / 2]
+}
 
 test.each(['| a¦  |\n| --- |', '```\na¦\n```'])('a click far below %j makes a paragraph', async (before) => {
   page = new TestPage(before)

@@ -1,22 +1,66 @@
-import { type PagePosition, parentElementOf } from '../../../inline/pagePosition'
-import { pointAt } from '../../../selection/textPlace'
+import { decodeHTML } from 'entities/decode'
+import type { PagePosition } from '../../../inline/pagePosition'
+import { LongHtml } from './longHtml'
 
-/** By so many letters on each side, a place is found in the source. */
-const REACH = 500
+/**
+ * The pieces of a source. The first group holds what nobody sees: tags, except those that the sanitiser shows as text, and the
+ * line break at the start of a `pre`.
+ */
+const PIECES =
+  /(<!--[\s\S]*?(?:-->|$)|<[/!?]?(?!(?:style|script|title)\b)[a-z](?:"[^"]*"|'[^']*'|[^"'<>])*>|(?<=<pre[^<>]*>)\n)|&#?\w+;?|[^<&]+|[<&]/gi
 
-/** Where the source of an HTML block says what stands at a place of its preview: there is the same text around it. */
-export function sourceOffsetOf({ node, offset }: PagePosition, preview: Element, source: string): number {
-  const part = parentElementOf(node)?.closest('.pk-html-part') ?? preview
-  const text = document.createRange()
-  text.selectNodeContents(part)
-  text.setEnd(node, offset)
-  const before = text.toString().slice(-REACH)
-  text.selectNodeContents(part)
-  text.setStart(node, offset)
-  const after = text.toString().slice(0, REACH)
-  const withoutTags = source.replace(/<[^<>]*>/g, (tag) => ' '.repeat(tag.length))
-  // The tags between two words stand behind the place at the end of one, and ahead of that at the start of the other.
-  const isStart = /^\S/.test(after)
-  const place = pointAt([{ name: 'paragraph', text: withoutTags }], { before, after }, isStart)
-  return place?.offset ?? 0
+/**
+ * Where the source of an HTML block says what stands at a place of its preview. For this the source is read once more, and each
+ * tag has its end in the source as an attribute: behind the last tag before the place, only letters have to be counted.
+ */
+export function sourceOffsetOf(place: PagePosition, preview: Element, source: string): number {
+  const marked = source.replace(PIECES, (piece: string, _, index: number) =>
+    piece.replace(/^<\w[^\s/>]*/, `$& tabindex=${index + piece.length}`),
+  )
+  const html = new LongHtml(() => {})
+  // In a document of its own, pictures are not loaded.
+  const twin = document.implementation.createHTMLDocument().body
+  twin.append(html.read(marked, false))
+  let node: Node = twin
+  for (const step of stepsTo(place.node, preview)) {
+    const child = node.childNodes[step]
+    if (!child) break
+    node = child
+    // A part may begin with the text behind a tag of the one before.
+    for (const part of [node.previousSibling, node]) if (part instanceof HTMLElement) html.fill(part)
+  }
+  const before = document.createRange()
+  before.selectNodeContents(twin)
+  before.setEnd(node, Math.min(place.offset, node instanceof Text ? node.length : node.childNodes.length))
+  let [lastTag, start]: [Element, number] = [twin, 0]
+  for (const element of twin.querySelectorAll('[tabindex]')) {
+    const end = Number(element.getAttribute('tabindex'))
+    // The browser repeats a tag that is left open, and its attribute.
+    if (end > start && before.isPointInRange(element, 0)) [lastTag, start] = [element, end]
+  }
+  before.setStart(lastTag, 0)
+  const isAtStart = node instanceof Text && place.offset === 0
+  return offsetBehind(before.toString().length, source, start, isAtStart)
+}
+
+/** From child to child. */
+function stepsTo(node: Node, root: Node): number[] {
+  const { parentNode } = node
+  if (node === root || !parentNode) return []
+  return [...stepsTo(parentNode, root), Array.prototype.indexOf.call(parentNode.childNodes, node)]
+}
+
+/** Where the source has shown so many letters from `start` on, or where the next one stands. */
+function offsetBehind(letters: number, source: string, start: number, isAtNext: boolean): number {
+  let left = letters
+  let end = start
+  for (const { 0: piece, 1: unseen, index } of source.matchAll(PIECES)) {
+    if (index < start || unseen) continue
+    if (left === 0 && !isAtNext) break
+    const text = decodeHTML(piece)
+    if (left < text.length) return text === piece ? index + left : index
+    left -= text.length
+    end = index + piece.length
+  }
+  return end
 }
