@@ -72,6 +72,20 @@ test.each([
   expect(page.kivo.editor.activeContentBlock?.text).toBe(after)
 })
 
+test.each([
+  ['beside a table', '<table><tr><td>b</td></tr><tr><td>c</td></tr></table>', [100, 0]],
+  ['above the letters of a cell', '<table><tr><td>b</td></tr></table>', [0, -15]],
+  ['behind an item that holds a list', '<ul><li>b<ul><li>c</li></ul></li></ul>', [100, 0]],
+  ['behind one from right to left', '<ul dir="rtl"><li>b<ul><li>c</li></ul></li></ul>', [-100, 0]],
+] as const)('a click %s of shown HTML leads to the end of its line', async (_, html, [right, down]) => {
+  page = new TestPage(`a|\n\n${html}`)
+  await frames()
+  const [x, y] = endOf('b')
+  await click([x + right, y + down])
+  await page.press('"x"')
+  expect(page.kivo.editor.activeContentBlock?.text).toMatch(/>bx</)
+})
+
 /** The end of the last such word in the shown HTML. */
 function endOf(word: string): Point {
   const preview = page.kivo.domNode.querySelector('.pk-html-preview') ?? expect.fail()

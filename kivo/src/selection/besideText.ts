@@ -116,7 +116,7 @@ export function placeInText(text: Element | null, x: number, y: number): Selecti
 export const hiddenSourceAround = (text: Content): Element | null =>
   isBehindPreview(text) ? text.domNode.closest(`figure:not(.${CLASS_NAMES.PK_ACTIVE})`) : null
 
-const within = (value: number, start: number, end: number, inset: number): number =>
+export const within = (value: number, start: number, end: number, inset: number): number =>
   Math.min(Math.max(value, start + inset), end - inset)
 
 /** Above all the height counts: cells stand side by side. */
@@ -133,7 +133,8 @@ export function nearestText(element: Element, x: number, y: number): Element | n
   return nearest && nearestText(nearest, x, y)
 }
 
-const outside = (value: number, start: number, end: number): number => Math.max(0, start - value, value - end)
+export const outside = (value: number, start: number, end: number): number =>
+  Math.max(0, start - value, value - end)
 
 /** The browser reports a press on the scroll bar of an element as one on the element. */
 export function isOnScrollBar({ target, offsetX, offsetY }: MouseEvent): boolean {

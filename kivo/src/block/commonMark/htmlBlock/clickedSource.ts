@@ -1,5 +1,7 @@
 import { decodeHTML } from 'entities/decode'
-import type { PagePosition } from '../../../inline/pagePosition'
+import { caretAt, fromRange, type PagePosition } from '../../../inline/pagePosition'
+import { outside, within } from '../../../selection/besideText'
+import { isRightToLeft } from '../../../utils/dom'
 import { LongHtml } from './longHtml'
 
 /**
@@ -8,6 +10,39 @@ import { LongHtml } from './longHtml'
  */
 const PIECES =
   /(<!--[\s\S]*?(?:-->|$)|<[/!?]?(?!(?:style|script|title)\b)[a-z](?:"[^"]*"|'[^']*'|[^"'<>])*>|(?<=<pre[^<>]*>)\n)|&#?\w+;?|[^<&]+|[<&]/gi
+
+/** The place in a preview that is nearest to a point of the window. `target` is the element there. */
+export function placeAt(target: Element, x: number, y: number): PagePosition | null {
+  const { left, right, top, bottom } = nearestBox(target, x, y)
+  // Above and below the letters, the browser would see only an end of the text.
+  const height = within(y, top, bottom, 1)
+  const place = caretAt(document, x, height)
+  // Beside a table it would answer with a place outside, and behind an item that holds a list, with the start of the item.
+  const isBehind = isRightToLeft(target) ? x < left : x > right
+  const isCertain = place?.node instanceof Text && (place.offset > 0 || !isBehind)
+  const nearest = isCertain ? place : caretAt(document, within(x, left, right, 1), height)
+  // That may be out of sight.
+  return nearest && target.contains(nearest.node) ? nearest : caretAt(document, x, y)
+}
+
+/** Of a text, or of an element without content. Above all the height counts: cells stand side by side. */
+function nearestBox(node: Node, x: number, y: number): DOMRect {
+  let [nearest, least]: [Node | null, number] = [null, Number.POSITIVE_INFINITY]
+  for (const child of node.childNodes) {
+    const { left, right, top, bottom, height } = boxOf(child)
+    const distance = 10_000 * outside(y, top, bottom) + outside(x, left, right)
+    if (height > 0 && distance < least) [nearest, least] = [child, distance]
+  }
+  return nearest ? nearestBox(nearest, x, y) : boxOf(node)
+}
+
+const boxOf = (node: Node): DOMRect =>
+  node instanceof Element
+    ? node.getBoundingClientRect()
+    : fromRange((range) => {
+        range.selectNodeContents(node)
+        return range.getBoundingClientRect()
+      })
 
 /**
  * Where the source of an HTML block says what stands at a place of its preview. For this the source is read once more, and each

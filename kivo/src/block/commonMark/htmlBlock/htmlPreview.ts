@@ -1,13 +1,12 @@
 import { CLASS_NAMES } from '../../../config/classNames'
 import { VOID_HTML_TAGS } from '../../../config/htmlTags'
 import type { Engine } from '../../../engine'
-import { caretAt } from '../../../inline/pagePosition'
 import { element } from '../../../inline/renderer/element'
 import { hasLongWord } from '../../../inline/renderer/longAddress'
 import { getImageSrc } from '../../../utils/image'
 import { keepStyledClasses } from '../../../utils/sanitize'
 import { Preview } from '../code/preview'
-import { sourceOffsetOf } from './clickedSource'
+import { placeAt, sourceOffsetOf } from './clickedSource'
 import { LongHtml } from './longHtml'
 
 /** What does something by itself when it is clicked. */
@@ -63,8 +62,8 @@ export class HtmlPreview extends Preview {
     this.html.showWindow()
   }
 
-  protected override sourceOffsetAt({ clientX, clientY }: MouseEvent): number {
-    const place = caretAt(document, clientX, clientY)
+  protected override sourceOffsetAt({ target, clientX, clientY }: MouseEvent): number {
+    const place = target instanceof Element ? placeAt(target, clientX, clientY) : null
     if (!place || !this.domNode.contains(place.node)) return 0
     const isSource = place.node instanceof Text && place.node.data === this.source
     return isSource ? place.offset : sourceOffsetOf(place, this.domNode, this.source)
