@@ -36,6 +36,8 @@ describe('a query finds', () => {
     ['whole words with signs at their ends', 'c++', '{c++}, abc++', WORD],
     ['the alternative that is a whole word', 'cat|category', '{category}', { ...WORD, ...REGEXP }],
     ['whole words by an expression in the older syntax', 'é\\-b', '{é-b} éé-b é-bé', { ...WORD, ...REGEXP }],
+    ['words of any script by an expression', '\\b\\w+šk\\b|[\\w]+ū\\w', '{vyšk} višky, {tūk}; {кūт}', REGEXP],
+    ['those by one in the older syntax', '\\w+\\-[\\w-.]+', '{šū-lė.ž}, b', REGEXP],
     ['nothing for an expression with a mistake', '(', '()', REGEXP],
     ['letters whose accents are characters of their own', 'größe', '{gro\u0308ße} {Größe}'],
     ['no letter without its accent', 'e', 'e\u0301 {e}'],

@@ -61,15 +61,18 @@ export class SearchQuery {
   }
 }
 
+/** Of these, a change has to take care: what is escaped, a choice of characters, and anchors. */
+const PARTS_OF_EXPRESSION = /\\[\s\S]|\[(?:\\[\s\S]|[^\]\\])*\]?|[\^$]/g
 const SYNTAX_CHARACTER = /[\\^$.*+?()[\]{}|/]/
-const WORD_CHARACTER = '[\\p{L}\\p{M}\\p{N}_]'
+const WORD_CHARACTER = '[_\\p{L}\\p{M}\\p{N}]'
 
 /** The expression for a query; null when it has a mistake, as it often does while it is being typed. */
 function createSearchRegExp(query: string, options: QueryOptions): RegExp | null {
-  const pattern = options.isRegexp ? query : patternOf(query, options)
   const flags = options.isCaseSensitive ? 'g' : 'gi'
-  const wholeWord = (character: string): string =>
-    options.isWholeWord ? `${wordEdge(character)}(?:${pattern})${wordEdge(character)}` : pattern
+  const wholeWord = (character: string): string => {
+    const pattern = options.isRegexp ? withAllLetters(query, character) : patternOf(query, options)
+    return options.isWholeWord ? `${wordEdge(character)}(?:${pattern})${wordEdge(character)}` : pattern
+  }
   // The Unicode syntax refuses escapes that are not needed, such as that of a hyphen.
   return (
     compileOrNull(wholeWord(WORD_CHARACTER), `${flags}u`) ??
@@ -99,6 +102,22 @@ function patternOf(text: string, { isCaseSensitive }: QueryOptions): string {
 
 /** Holds wherever it would not cut a word in two. */
 const wordEdge = (character: string): string => `(?!(?<=${character})${character})`
+
+/** What an expression calls a word has the letters of every language, not only those from a to z. */
+function withAllLetters(query: string, character: string): string {
+  const edge = `(?<!${character})(?=${character})|(?<=${character})(?!${character})`
+  const parts = new Map([
+    ['\\w', character],
+    ['\\W', character.replace('[', '[^')],
+    ['\\b', `(?:${edge})`],
+    ['\\B', `(?!${edge})`],
+  ])
+  return query.replace(PARTS_OF_EXPRESSION, (part) =>
+    part.startsWith('[')
+      ? part.replace(/\\[\s\S]/g, (escaped) => (escaped === '\\w' ? character.slice(1, -1) : escaped))
+      : (parts.get(part) ?? part),
+  )
+}
 
 function compileOrNull(pattern: string, flags: string): RegExp | null {
   try {
@@ -131,7 +150,7 @@ const escapeCode = (code: number): string => `\\u${code.toString(16).padStart(4,
 /** The anchors of an expression that has to stay away from an edge which is none of the paragraph's. */
 function paragraphAnchors(query: string, hasStart: boolean, hasEnd: boolean): string {
   if (hasStart && hasEnd) return query
-  return query.replace(/\\[\s\S]|\[(?:\\[\s\S]|[^\]\\])*\]?|[\^$]/g, (part) =>
+  return query.replace(PARTS_OF_EXPRESSION, (part) =>
     (part === '^' && !hasStart) || (part === '$' && !hasEnd) ? '(?!)' : part,
   )
 }
