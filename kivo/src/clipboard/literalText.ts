@@ -1,9 +1,10 @@
+import { countBefore } from '@quirelle/primitives'
 import { WRITTEN_AS_HTML } from '../config/htmlToMarkdownConfig'
-import { FORMAT_ELEMENTS, INLINE_FORMATS } from '../config/inlineFormats'
+import { FORMAT_ELEMENTS } from '../config/inlineFormats'
 import type { KivoOptions } from '../config/options'
 import { parseInline } from '../inline/parseInline'
 import { tokenEvents } from '../inline/projections'
-import type { InlineToken, SourceRange } from '../inline/token'
+import { type InlineToken, isFormatToken, type SourceRange } from '../inline/token'
 import { asText } from '../state/textLines'
 import { trimBlankStart } from '../utils/markdown/blanks'
 import { BLOCKS, textsIn } from './pastedWhiteSpace'
@@ -105,92 +106,131 @@ function withoutMarks(source: string, options: KivoOptions): string {
   for (let level = 0; level < MOST_LEVELS; level++) {
     const marks = parseInline(text, { options, profile: 'inline' }).filter(({ type }) => !PLAIN.has(type))
     if (marks.length === 0) return text
-    text = withBackslashes(text, marks)
+    text = withBackslashes(
+      text,
+      marks.map(({ range }) => range.start),
+    )
   }
   return text.replace(/\\.|[*_`~^$=[<&:]/gs, (mark) => (mark.length > 1 ? mark : `\\${mark}`))
 }
 
-function withBackslashes(text: string, tokens: readonly InlineToken[]): string {
-  const places = [0, ...tokens.map(({ range }) => range.start), text.length]
-  return places
-    .slice(1)
-    .map((end, index) => text.slice(places[index], end))
-    .join('\\')
-}
+const withBackslashes = (text: string, places: readonly number[]): string =>
+  [...places, text.length].map((end, index) => text.slice(places[index - 1] ?? 0, end)).join('\\')
+
+const LINE_BREAK = '  \n'
+/** Stands for the marks of an element between two texts. */
+const ELEMENT = '"\ufffc'
 
 /** Signs of a page that would be marks, but stand for a note, a sum or a gap: "5 €*, 7 €*", "60*40*30", "5~10", "__/__". */
 export function escapeSigns(root: HTMLElement): void {
-  const lines: Text[] = []
-  for (const text of textsIn(root)) {
-    const { parentElement: parent } = text
-    if (parent?.closest('pre, code')) continue
-    if (parent?.closest(FORMAT_ELEMENTS.join())) {
-      // A star would go with the marks around it.
-      text.data = withoutSigns(text.data).replace(/\\.|\*/gs, (mark) => (mark === '*' ? '\\*' : mark))
-      continue
+  const walker = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT)
+  const starts = new Map<Text, number>()
+  let [source, breaks] = ['', 0]
+  let block: Element | null | undefined
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    if (node.nodeName === 'BR') breaks++
+    if (!(node instanceof Text) || node.parentElement?.closest('pre, code')) continue
+    const owner = node.parentElement?.closest(BLOCKS)
+    if (owner !== block || breaks > 1) {
+      escapeTogether(source, starts)
+      starts.clear()
+      source = ''
     }
-    // Marks find each other across line breaks.
-    if (text.previousSibling?.nodeName !== 'BR' || text.previousSibling.previousSibling !== lines.at(-1))
-      escapeLinesSigns(lines.splice(0))
-    lines.push(text)
+    source += source && breaks === 0 ? ELEMENT : LINE_BREAK
+    starts.set(node, source.length)
+    source += node.data
+    block = owner
+    breaks = 0
   }
-  escapeLinesSigns(lines)
+  escapeTogether(source, starts)
 }
 
-function escapeLinesSigns(texts: readonly Text[]): void {
-  const rows = withoutSigns(texts.map(({ data }) => data).join('\n')).split('\n')
-  for (const text of texts) text.data = rows.splice(0, text.data.split('\n').length).join('\n')
+/** Marks find each other across line breaks and elements: the texts of a paragraph are read as one. */
+function escapeTogether(source: string, starts: ReadonlyMap<Text, number>): void {
+  const signs = signsIn(source + LINE_BREAK)
+  for (const [text, start] of starts) {
+    const [first, last] = [start, start + text.data.length].map((end) =>
+      countBefore(signs, (sign) => sign < end),
+    )
+    const own = signs.slice(first, last).map((sign) => sign - start)
+    const data = withBackslashes(text.data, own)
+    // A star would go with the marks around it.
+    text.data = text.parentElement?.closest(FORMAT_ELEMENTS.join())
+      ? data.replace(/\\.|\*/gs, (mark) => (mark === '*' ? '\\*' : mark))
+      : data
+  }
 }
 
 /** Where such a sign lowers a text, it strikes none out. */
-const SIGNS = { superSubScript: false }
+const readSigns = (text: string): readonly InlineToken[] =>
+  parseInline(text, { profile: 'inline', options: { superSubScript: false } })
+
+/** The places of a text at which a backslash keeps its signs from being read as marks. */
+function signsIn(source: string): readonly number[] {
+  const tokens = readSigns(source)
+  // Only marks that find each other now are meant. Between backslashes, others will: "__name and __init__", "$PATH and '\$'".
+  const typed = typedMarks(source, tokens)
+  const signs = new Set(ownBackslashes(source, tokens))
+  for (let level = 0; level < MOST_LEVELS; level++) {
+    const places = [...signs].sort((a, b) => a - b)
+    const inSource = (at: number): number => at - countBefore(places, (place, index) => place + index < at)
+    const isSign = (token: InlineToken): boolean =>
+      (token.type === 'inline_math' || isFormatToken(token)) &&
+      typed.get(inSource(token.range.start)) !== inSource(token.range.end)
+    const read = readSigns(withBackslashes(source, places))
+    for (const { token } of tokenEvents(read, (holder) => !isSign(holder)))
+      if (isSign(token)) signs.add(inSource(token.range.start))
+    if (signs.size === places.length) break
+  }
+  return [...signs].sort((a, b) => a - b)
+}
 
 /** The backslashes of paths and faces: "C:\\_old", "¯\\_(ツ)_/¯". Those of code and formulas are their own. */
-function withOwnBackslashes(text: string): string {
+function ownBackslashes(source: string, tokens: readonly InlineToken[]): readonly number[] {
   const read = new Set<number>()
   // The sign behind such a backslash may be another one.
-  for (const { token } of tokenEvents(parseInline(text, { profile: 'inline', options: SIGNS })))
+  for (const { token } of tokenEvents(tokens))
     if (token.type === 'backlash') read.add(token.range.start).add(token.range.start + 1)
-  // The marks of a format or a link may follow the last one.
-  const isSeen = (place: number): boolean => read.has(place) || place === text.length - 1
-  return text.replace(BEFORE_SIGN, (sign, place: number) => (isSeen(place) ? '\\\\' : sign))
+  return Array.from(source.matchAll(BEFORE_SIGN), ({ index }) => index).filter((place) => read.has(place))
 }
 
-function withoutSigns(source: string): string {
-  let text = withOwnBackslashes(source)
-  for (let level = 0; level < MOST_LEVELS; level++) {
-    const signs = parseInline(text, { profile: 'inline', options: SIGNS }).filter(({ type, range }) =>
-      type === 'inline_math'
-        ? !isFormula(text, range)
-        : type in INLINE_FORMATS && !isAroundWords(text, range),
-    )
-    if (signs.length === 0) break
-    text = withBackslashes(text, signs)
+/** Where the formulas and formats begin and end that somebody has typed. They hold no elements. */
+function typedMarks(source: string, tokens: readonly InlineToken[]): ReadonlyMap<number, number> {
+  const elements = Array.from(source.matchAll(/\ufffc/g), ({ index }) => index)
+  const elementsBefore = (end: number): number => countBefore(elements, (place) => place < end)
+  const typed = new Map<number, number>()
+  /** Where the text of a format begins or ends, another format may do so, too. */
+  const edges = new Set<number>()
+  for (const { token } of tokenEvents(tokens)) {
+    const { start, end } = token.range
+    if (elementsBefore(start) !== elementsBefore(end)) continue
+    if (token.type === 'inline_math' && isFormula(source, token.range)) typed.set(start, end)
+    if (!isFormatToken(token) || !isAroundWords(source, token.range, edges)) continue
+    typed.set(start, end)
+    edges.add(start + token.marker.length).add(end - token.marker.length)
   }
-  return text
+  return typed
 }
 
 /**
- * Whether signs of money stand around a formula, and not beside prices: "5$-10$", "$$ - $$$". Some scripts have no blanks between
- * their words.
+ * Whether signs of money stand around a formula, and not beside prices or names: "5$-10$", "$$ - $$$", "$HOME:$PATH". Some scripts
+ * have no blanks between their words.
  */
 const isFormula = (text: string, { start, end }: SourceRange): boolean =>
-  !/[\p{Lu}\p{Ll}\p{N}]/u.test(text.charAt(start - 1)) && !/^\$+\s[^\\^_=]+$/.test(text.slice(start, end))
+  !/[\p{Lu}\p{Ll}\p{N}]/u.test(text.charAt(start - 1) + text.charAt(end)) &&
+  !/^\$+\s[^\\^_=]+$/.test(text.slice(start, end))
 
 /**
- * Whether a format stands where somebody would put marks around words: neither within one, nor behind a sign. "__init__" is a
- * name.
+ * Whether a format stands where somebody would put marks around words: neither within a word or a path, nor behind a sign.
+ * "__init__" is a name. Some scripts have no blanks between their words.
  */
-function isAroundWords(text: string, { start, end }: SourceRange): boolean {
-  const [before, behind] = [text.charAt(start - 1), text.charAt(end)]
-  if (/^__\w+__$/.test(text.slice(start, end))) return false
-  // Some scripts have no blanks between their words.
-  return (
-    /^$|[\s\p{Lo}\p{Ps}\p{Pi}\p{Pd}"'/]/u.test(before) &&
-    /^$|[^\p{L}\p{N}]|\p{Lo}/u.test(behind) &&
-    /^[*_~]+(?![\p{Pe}.,:;!?]).*[\p{L}\p{N}]/su.test(text.slice(start, end))
-  )
-}
+const isAroundWords = (text: string, { start, end }: SourceRange, edges: ReadonlySet<number>): boolean =>
+  (edges.has(start) || /[\s\p{Lo}\p{Ps}\p{Pi}\p{Pd}"'\ufffc]/u.test(text.charAt(start - 1))) &&
+  (edges.has(end) || /[^\p{L}\p{N}/*_~]|\p{Lo}/u.test(text.charAt(end))) &&
+  // A few characters tell, however many marks there are.
+  /^[*_~]{1,3}(?![\p{Pe}.,:;!?/]).{0,9}[\p{L}\p{N}]/su.test(text.slice(start, Math.min(end, start + 13))) &&
+  !/\/[*_~]+$/.test(text.slice(end - 3, end)) &&
+  !/^__[a-z]\w*__$/i.test(text.slice(start, end))
 
 /** Whether marks will stand around a text or beside it, or another text of its line behind those. */
 const isBesideMarks = ({ parentElement, previousSibling, nextSibling }: Text): boolean =>

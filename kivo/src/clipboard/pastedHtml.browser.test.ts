@@ -119,6 +119,24 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
       '60\\*40*30 cm\n\n15 €\\*, 18 €*\n\n(\\*) and (*)\n\n5\\~10 to 15~20\n\na *word*, ~gone~\n\nin \\_\\_init__.py\n\nDate: \\_\\_/__/____',
     ],
     [
+      'patterns of files',
+      '<p>Check src/**/*.ts and test/**/*.ts only.</p><p>Exclude **/dist/** and **/tmp/** too.</p><p>In a/*/test/** and in a/*/spec/** now</p><p>See ~/a/*/b.md and ~/c/*/b.md</p><p>The fix/_tmp_ was /* a */ and /* b */ **here**.</p>',
+      '',
+      'Check src/\\*\\*/\\*.ts and test/**/*.ts only.\n\nExclude \\*\\*/dist/** and \\**/tmp/** too.\n\nIn a/\\*/test/** and in a/*/spec/** now\n\nSee ~/a/\\*/b.md and ~/c/*/b.md\n\nThe fix/\\_tmp_ was /* a \\*/ and /* b */ **here**.',
+    ],
+    [
+      'names between underscores, and variables',
+      `<p>As __dirname and __filename are missing, __proto__ is _old_.</p><p>Call __init__ first; __enter and __exit__ come later.</p><p>Run echo $PATH and grep -c '^\\$' file.</p><p>Set IFS=$'\\n' and PS1='\\w\\$ ' or $HOME/bin:$PATH.</p>`,
+      '',
+      "As \\_\\_dirname and \\_\\_filename are missing, \\_\\_proto__ is _old_.\n\nCall \\_\\_init__ first; \\_\\_enter and \\_\\_exit__ come later.\n\nRun echo \\$PATH and grep -c '^\\\\$' file.\n\nSet IFS=\\$'\\n' and PS1='\\w\\\\$ ' or \\$HOME/bin:$PATH.",
+    ],
+    [
+      'signs beside elements',
+      '<p>_private <i>x</i> <b>b_</b>, *.log <code>a*b</code> **/dist/** and **50**%, ***all* of it**</p>',
+      '',
+      '\\_private *x* **b_**, \\*.log `a*b` \\**/dist/** and **50**%, ***all* of it**',
+    ],
+    [
       'limits, which are no quotes, and folders',
       '<ul><li>&gt; 500 kr: free</li></ul><p>&gt;100 st<br>&gt; 200 st</p><p>&gt; We meet at<br>&gt; 3 pm</p><p>On \\\\nas\\_a, <b>\\\\nas</b></p>',
       '',
