@@ -38,15 +38,15 @@ export class HtmlToMarkdown {
     const service = new TurndownService(this.options)
     // Markdown in the text keeps its meaning, but a tag would make the text disappear, and the name of a sign another one.
     service.escape = (text) =>
-      text.replace(CODE_OR_TAG, (found: string, mark?: string) => (mark ? found : `\\${found}`))
+      text.replace(CODE_OR_TAG, (found: string) => (/^[<&]/.test(found) ? `\\${found}` : found))
     addRules(service)
     addTableRules(service)
     return service.turndown(body)
   }
 }
 
-/** Words of code that somebody has typed as such, and what begins a tag or the name of a sign. */
-const CODE_OR_TAG = /(?<!`)(`+)(?!`)[^`]+\1(?!`)|(?<!\\)(?:<(?=[a-z/!?])|&(?=#?\w+;))/gi
+/** Words of code that somebody has typed as such, addresses, and what begins a tag or the name of a sign. */
+const CODE_OR_TAG = /(?<!`)(`+)(?!`)[^`]+\1(?!`)|https?:\/\/[^\s<]+|(?<!\\)(?:<(?=[a-z/!?])|&(?=#?\w+;))/gi
 
 const parse = (html: string): HTMLElement => new DOMParser().parseFromString(html, 'text/html').body
 

@@ -163,9 +163,9 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
     ],
     [
       'paths and names in formats, and names of signs',
-      '<p><b>C:\\Temp\\</b> <b>__init__.py</b> <a href="http://a.b/">D:\\</a> &amp;nbsp; &amp; co</p>',
+      '<p><b>C:\\Temp\\</b> <b>__init__.py</b> <a href="http://a.b/">D:\\</a> &amp;nbsp; &amp; co http://a.bc/?d&amp;amp;e</p>',
       '',
-      '**C:\\Temp\\\\** **\\_\\_init__.py** [D:\\\\](http://a.b/) \\&nbsp; & co',
+      '**C:\\Temp\\\\** **\\_\\_init__.py** [D:\\\\](http://a.b/) \\&nbsp; & co http://a.bc/?d&amp;e',
     ],
     [
       'a command, a number and a title',
