@@ -19,6 +19,8 @@ describe('pasted text', () => {
     ['marks of a heading into a line', '#', 'a |', 'a #|'],
     ['a text with such marks into a heading', 'x #\ny', '# a|', '# ax \\#\n\ny|'],
     ['a date into a line', '12. x', 'a |b', 'a 12. x|b'],
+    ['a link behind an exclamation', '[x](y)', '**a!|** b', '**a\\![x](y)|** b'],
+    ['an exclamation before a link', 'x\n\ny!', '|[a](b)', 'x\n\ny\\!|[a](b)'],
     ['a date of a page into a line', { html: '12. <b>x</b>', text: '12. x' }, 'a |b', 'a 12. **x**|b'],
     [
       'a date of a mail into a line',

@@ -124,6 +124,7 @@ keyRules('Backspace', [
   ['words up to a full stop that is left alone', 'a |b **c|.** d', 'a |. d'],
   ['blank behind a price in a format', 'a **29 €**| |b c', 'a **29** €|b c'],
   ['blank before a format that begins with a comma', 'a |*, b* c', 'a|, *b* c'],
+  ['blank between an exclamation and a link', 'a! |[b](c)', 'a\\!|[b](c)'],
   ['text from the middle of a format', '[a |b](c) d|e', '[a](c) |e'],
   ['text between two formats of a kind', '*a|b* c *d|e*', '*a|e*'],
   ['marks by themselves', 'a |**|b** c', 'a |b** c'],

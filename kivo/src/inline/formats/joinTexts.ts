@@ -1,5 +1,6 @@
 import { type EditedText, edited, type TextChange } from '../../utils/textChange'
 import { codePointAfter, codePointBefore } from '../characters'
+import { tokenEvents } from '../projections'
 import { type InlineToken, isFormatToken, type SourceRange } from '../token'
 import type { FormattedText } from './cutFormats'
 import { contentOf, markersOf, seenOf } from './tokenRanges'
@@ -86,10 +87,21 @@ function withoutSign(text: string, token: InlineToken | undefined, sign: RegExp)
     : { start: end - marks - comma.length, end, insert: text.slice(end - marks, end) + comma }
 }
 
-/** Two texts as one where such a comma would be at its edge, with the caret where they meet. */
+/** Behind an exclamation mark, a link would be an image. */
+const meetInImage = (source: FormattedText, head: string, tail: string): boolean =>
+  head.endsWith('!') &&
+  tail.startsWith('[') &&
+  [...tokenEvents(source.parse(head + tail))].some(
+    ({ token: { type, range } }) =>
+      (type === 'image' || type === 'reference_image') && range.start === head.length - 1,
+  )
+
+/** Two texts as one where such a comma would be at its edge or a link become an image, with the caret where they meet. */
 export function joinAtComma(source: FormattedText, head: string, tail: string): EditedText | null {
   const { length } = head
   const text = head + tail
+  if (meetInImage(source, head, tail))
+    return edited({ text }, [{ start: length - 1, end: length - 1, insert: '\\' }], length + 1)
   // Another format may end or begin between the two.
   const above = head.replace(/[*_~=]+$/, '')
   const below = tail.replace(/^[*_~=]+/, '')
