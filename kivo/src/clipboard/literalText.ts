@@ -162,22 +162,22 @@ function escapeTogether(source: string, starts: ReadonlyMap<Text, number>): void
 }
 
 /** Where such a sign lowers a text, it strikes none out. */
-const readSigns = (text: string): readonly InlineToken[] =>
-  parseInline(text, { profile: 'inline', options: { superSubScript: false } })
+const readSigns = (text: string, superSubScript = false): readonly InlineToken[] =>
+  parseInline(text, { profile: 'inline', options: { superSubScript } })
 
 /** The places of a text at which a backslash keeps its signs from being read as marks. */
 function signsIn(source: string): readonly number[] {
   const tokens = readSigns(source)
   // Only marks that find each other now are meant. Between backslashes, others will: "__name and __init__", "$PATH and '\$'".
   const typed = typedMarks(source, tokens)
-  const signs = new Set(ownBackslashes(source, tokens))
+  const signs = new Set([...ownBackslashes(source, tokens), ...carets(source)])
   for (let level = 0; level < MOST_LEVELS; level++) {
     const places = [...signs].sort((a, b) => a - b)
     const inSource = (at: number): number => at - countBefore(places, (place, index) => place + index < at)
     const isSign = (token: InlineToken): boolean =>
       (token.type === 'inline_math' || isFormatToken(token)) &&
       typed.get(inSource(token.range.start)) !== inSource(token.range.end)
-    const read = readSigns(withBackslashes(source, places))
+    const read = places.length > 0 ? readSigns(withBackslashes(source, places)) : tokens
     for (const { token } of tokenEvents(read, (holder) => !isSign(holder)))
       if (isSign(token)) signs.add(inSource(token.range.start))
     if (signs.size === places.length) break
@@ -192,6 +192,17 @@ function ownBackslashes(source: string, tokens: readonly InlineToken[]): readonl
   for (const { token } of tokenEvents(tokens))
     if (token.type === 'backlash') read.add(token.range.start).add(token.range.start + 1)
   return Array.from(source.matchAll(BEFORE_SIGN), ({ index }) => index).filter((place) => read.has(place))
+}
+
+/** Signs that would raise a text with the next one, but not behind a word: "^_^", "a^b^c". */
+function carets(source: string): readonly number[] {
+  if (!source.includes('^')) return []
+  const isPower = ({ start, end }: SourceRange): boolean =>
+    /^[\p{L}\p{N})][^\p{L}\p{N}]$/u.test(source.charAt(start - 1) + source.charAt(end))
+  return [...tokenEvents(readSigns(source, true))]
+    .filter(({ token: { type, raw } }) => type === 'super_sub_script' && raw.startsWith('^'))
+    .flatMap(({ token: { range } }) => (isPower(range) ? [] : [range.start, range.end - 1]))
+    .filter((place) => /^\^[^\s^]+\^/.test(source.slice(place)))
 }
 
 /** Where the formulas and formats begin and end that somebody has typed. They hold no elements. */

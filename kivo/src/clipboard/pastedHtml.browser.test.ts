@@ -151,9 +151,9 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
     ['a line of tildes', '<p>Bye<br>~~~~~<br>Ben</p>', '', 'Bye  \n\\~~~~~  \nBen'],
     [
       'prices, formulas, paths and a face',
-      '<p>5$-10$ each</p><p>$$ - $$$ · Pizza</p><p>so $x$, 度$v$ and $$ a^2 $$</p><p>in C:\\My Coins\\_old, $a\\_b$</p><p>¯\\_(ツ)_/¯ \\\\(</p>',
+      '<p>5$-10$ each ^_^ x^2^ a^b^c^d</p><p>$$ - $$$ · Pizza</p><p>so $x$, 度$v$ and $$ a^2 $$</p><p>in C:\\My Coins\\_old, $a\\_b$</p><p>¯\\_(ツ)_/¯ \\\\(</p>',
       '',
-      '5\\$-10$ each\n\n\\$$ - $$$ · Pizza\n\nso $x$, 度$v$ and $$ a^2 $$\n\nin C:\\My Coins\\\\_old, $a\\_b$\n\n¯\\\\\\_(ツ)_/¯ \\\\\\\\(',
+      '5\\$-10$ each \\^_^ x^2^ a\\^b\\^c^d\n\n\\$$ - $$$ · Pizza\n\nso $x$, 度$v$ and $$ a^2 $$\n\nin C:\\My Coins\\\\_old, $a\\_b$\n\n¯\\\\\\_(ツ)_/¯ \\\\\\\\(',
     ],
     [
       'code that somebody typed between fences',
