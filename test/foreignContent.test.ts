@@ -15,6 +15,7 @@ import { harmless } from '../src/main/ipc/pandoc/harmless'
 import { withReadableParts } from '../src/main/ipc/pandoc/readableParts'
 import { forTarget } from '../src/main/ipc/pandoc/targets'
 import { unwrappedOpenDocument, unwrappedWord } from '../src/main/ipc/pandoc/unwrapped'
+import { withWholeLists } from '../src/main/ipc/pandoc/wordLists'
 
 vi.mock('../src/main/i18n', () => ({ t: (key: string) => key, getCurrentLanguage: () => 'en' }))
 
@@ -53,6 +54,7 @@ const READERS: Readonly<Record<string, (text: string) => unknown>> = {
     return convertLineEndings(decodeFile(bytes, guessEncoding(bytes, true)).text, 'crlf')
   },
   'a Word file': (text) => unwrappedWord(`<w:p a="${text}x`),
+  'lists of a Word file': (text) => withWholeLists(`<w:numPr><w:ilvl a="${text}x`, `<w:num a="${text}x`),
   'an OpenDocument file': (text) => unwrappedOpenDocument(`<text:p a="${text}x`),
 }
 

@@ -3,6 +3,7 @@ import { decodeHtml } from '../network/decodeHtml'
 import { asBuffer, filesIn, withRewritten } from './archive'
 import { withShownFormulas } from './importedFormulas'
 import { withLinkedPictures, withMarkedPictures } from './linkedPictures'
+import { withListsApart } from './listsApart'
 import { olderTree } from './olderTree'
 import { withPictureAddresses } from './pictures'
 import { withPlainText } from './plainText'
@@ -11,6 +12,7 @@ import { readableTex } from './readableTex'
 import { type Metadata, plainText } from './tree'
 import { unwrappedOpenDocument, unwrappedPage, unwrappedWord } from './unwrapped'
 import { withoutWrappers } from './withoutWrappers'
+import { withWholeItems, withWholeLists } from './wordLists'
 
 /** Archives with their text in files that pandoc does not read whole. */
 const UNWRAPPED: Readonly<Record<string, readonly [path: RegExp, unwrap: (xml: string) => string]>> = {
@@ -28,11 +30,14 @@ export function readableText(file: Uint8Array, extension: string): Uint8Array | 
   const unwrapped = UNWRAPPED[extension]
   if (unwrapped) {
     const [path, unwrap] = unwrapped
-    const links = extension === '.docx' ? relationshipsOf(content) : ''
+    const isWord = extension === '.docx'
+    const relationships = isWord ? textIn(content, 'word/_rels/document.xml.rels') : ''
+    const links = relationships.includes('TargetMode="External"') ? relationships : ''
+    const numbering = isWord ? textIn(content, 'word/numbering.xml') : ''
     return withRewritten(
       content,
       path,
-      (xml) => unwrap(links ? withMarkedPictures(xml, links) : xml),
+      (xml) => withWholeLists(unwrap(links ? withMarkedPictures(xml, links) : xml), numbering),
       LONGEST_TEXT,
     )
   }
@@ -42,11 +47,9 @@ export function readableText(file: Uint8Array, extension: string): Uint8Array | 
   return Buffer.from(unwrappedPage(page))
 }
 
-/** The addresses that a Word text names, when some are outside of the file. */
-function relationshipsOf(content: Buffer): string {
-  const file = filesIn(content).get('word/_rels/document.xml.rels')
-  const text = file && file.size <= LONGEST_TEXT ? (file.read()?.toString() ?? '') : ''
-  return text.includes('TargetMode="External"') ? text : ''
+function textIn(archive: Buffer, path: string): string {
+  const file = filesIn(archive).get(path)
+  return file && file.size <= LONGEST_TEXT ? (file.read()?.toString() ?? '') : ''
 }
 
 /** Where the comments of reviewers are, which pandoc leaves out, and how each begins. */
@@ -56,15 +59,14 @@ const COMMENTS: Readonly<Record<string, readonly [path: string, start: RegExp]>>
 }
 
 export function countComments(file: Uint8Array, extension: string): number {
-  const [path = '', start = /^$/g] = COMMENTS[extension] ?? []
-  const text = path && filesIn(asBuffer(file)).get(path)
-  if (!text || text.size > LONGEST_TEXT) return 0
-  return text.read()?.toString().match(start)?.length ?? 0
+  const [path = '', start = /(?!)/g] = COMMENTS[extension] ?? []
+  return textIn(asBuffer(file), path).match(start)?.length ?? 0
 }
 
 /** What pandoc has read of a file, as it is to write it, with its pictures at these addresses. */
 export function importedTree(read: string, pictures: ReadonlyMap<string, string>, extension: string): string {
-  const document = withoutWrappers(withPictureAddresses(withLinkedPictures(JSON.parse(read)), pictures))
+  const addressed = withPictureAddresses(withLinkedPictures(JSON.parse(read)), pictures)
+  const document = withListsApart(withoutWrappers(withWholeItems(addressed)))
   const shown = withShownFormulas(document, extension === '.odt')
   const meta = Object.fromEntries(
     Object.entries(shown.meta).map(([name, value]) => [name, description(value)]),

@@ -163,6 +163,27 @@ describe('the installed pandoc', () => {
     expect(await importFile(path)).toEqual({ markdown, warning: '' })
   })
 
+  test('brings the lists of a Word file as that shows them', async () => {
+    const path = join(folder, 'a.docx')
+    const source = '1. a\n2. b\n   - c\n\n   d\n   ```\n   e\n   ```\n3. f\n\n<!-- -->\n\n1. g\n'
+    await fromTree((await read(source)).document, ['-t', 'docx', '-o', path])
+    // Other programs give the first item numbers of its own.
+    const numbers = /(<w:num w:numId=")1001("><w:abstractNumId [^<>]*>)/
+    const withNumbers = withRewritten(readFileSync(path), /^word\/numbering\.xml$/, (xml) =>
+      xml.replace(numbers, '$12001$2</w:num>$&'),
+    )
+    const file = withRewritten(withNumbers, /^word\/document\.xml$/, (xml) =>
+      xml.replaceAll('w:numId w:val="1001"', (tag, index) =>
+        index === xml.indexOf(tag) ? tag : 'w:numId w:val="2001"',
+      ),
+    )
+    writeFileSync(path, file)
+    expect(await importFile(path)).toEqual({
+      markdown: '1.  a\n\n2.  b\n\n    -   c\n\n    d\n\n        e\n\n3.  f\n\n1)  g\n',
+      warning: '',
+    })
+  })
+
   test.each([
     ['docx', /^word\/document\.xml$/, /<a:blip r:embed="[^"]*"/, '<a:blip r:link="rId99"'],
     ['odt', /^content\.xml$/, /xlink:href="Pictures[^"]*"/, 'xlink:href="../img/%C3%A9%20b.png"'],

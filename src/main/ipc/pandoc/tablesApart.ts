@@ -1,10 +1,7 @@
 import type { Element, Row, TableContent } from '#common/pandocTree'
+import { isList, itemsOf, type List } from './listsApart'
 import { withoutSpans } from './olderTree'
 import { mapLists } from './tree'
-
-type List = Extract<Element, { t: 'BulletList' | 'OrderedList' }>
-
-const isList = (block: Element): block is List => block.t === 'BulletList' || block.t === 'OrderedList'
 
 /** The blocks of a document with tables beside lists and not in their items, where Writer shows none. A list goes on behind. */
 export const withTablesApart = (blocks: readonly Element[]): readonly Element[] =>
@@ -42,14 +39,13 @@ const apartFromLists = (blocks: readonly Element[]): readonly Element[] =>
 
 function listApart(list: List): readonly Element[] {
   const parts: Element[] = []
-  const items = list.t === 'BulletList' ? list.c : list.c[1]
   let begun = 0
   let open: (readonly Element[])[] = []
   const endPart = () => {
     if (open.length > 0) parts.push(partOf(list, open, begun - open.length))
     open = []
   }
-  for (const item of items) {
+  for (const item of itemsOf(list)) {
     const blocks = item.flatMap(blockApart)
     const table = blocks.findIndex(({ t }) => t === 'Table')
     begun++
