@@ -35,13 +35,17 @@ function listsApart(blocks: readonly Element[]): readonly Element[] {
     const isBelowNumbers = last?.t === 'OrderedList' && block.t === 'OrderedList'
     const goesOn = isBelowNumbers ? block.c[0][0] === last.c[0][0] + items.length : last?.t === block.t
     if (!goesOn) items = []
-    for (const item of itemsOf(block)) items.push(item)
+    for (const item of itemsOf(block)) items.push(withReadableQuote(item))
     if (goesOn) continue
     if (isBelowNumbers) result.push(GAP, withItems(withOtherSigns(block, last), items))
     else result.push(withItems(block, items))
   }
   return result
 }
+
+/** Right behind the number of an item, pandoc would leave out the mark of a quote. */
+const withReadableQuote = (item: readonly Element[]): readonly Element[] =>
+  item[0]?.t === 'BlockQuote' ? [GAP, ...item] : item
 
 function withOtherSigns({ c: [[start, style], items] }: OrderedList, above: OrderedList): OrderedList {
   const delimiter = { t: above.c[0][2].t.includes('Paren') ? 'Period' : 'OneParen' } as const

@@ -165,7 +165,7 @@ describe('the installed pandoc', () => {
 
   test('brings the lists of a Word file as that shows them', async () => {
     const path = join(folder, 'a.docx')
-    const source = '1. a\n2. b\n   - c\n\n   d\n   ```\n   e\n   ```\n3. f\n\n<!-- -->\n\n1. g\n'
+    const source = '1. a\n2. b\n   - > c\n\n   d\n   ```\n   e\n   ```\n3. f\n\n<!-- -->\n\n1. g\n'
     await fromTree((await read(source)).document, ['-t', 'docx', '-o', path])
     // Other programs give the first item numbers of its own.
     const numbers = /(<w:num w:numId=")1001("><w:abstractNumId [^<>]*>)/
@@ -179,9 +179,22 @@ describe('the installed pandoc', () => {
     )
     writeFileSync(path, file)
     expect(await importFile(path)).toEqual({
-      markdown: '1.  a\n\n2.  b\n\n    -   c\n\n    d\n\n        e\n\n3.  f\n\n1)  g\n',
+      markdown:
+        '1.  a\n\n2.  b\n\n    -   \n        > c\n\n    d\n\n    ```\n    e\n    ```\n\n3.  f\n\n1)  g\n',
       warning: '',
     })
+  })
+
+  test.each([
+    [
+      'blocks at the beginning of items',
+      '\\begin{enumerate}\\item\\begin{verbatim}\na * 2 *\nb\n\\end{verbatim}\\item\\begin{quote}c\\end{quote}\\end{enumerate}',
+      '1.  ```\n    a * 2 *\n    b\n    ```\n\n2.  \n    > c\n',
+    ],
+  ])('brings %s from LaTeX', async (_, tex, markdown) => {
+    const path = join(folder, 'a.tex')
+    writeFileSync(path, tex)
+    expect(await importFile(path)).toEqual({ markdown, warning: '' })
   })
 
   test.each([
@@ -318,7 +331,7 @@ describe('the installed pandoc', () => {
       folder,
     )
     const { markdown } = await importFile(join(folder, 'a.tex'))
-    expect(markdown).toMatch(/\| a +\| b +\|\n\|[-:|]+\|\n\| 10 +\| long .*\|\n\n {4}# \{a\} \\ - %\n$/)
+    expect(markdown).toMatch(/\| a +\| b +\|\n\|[-:|]+\|\n\| 10 +\| long .*\|\n\n```\n# \{a\} \\ - %\n```\n$/)
 
     writeFileSync(
       join(folder, 'b.tex'),

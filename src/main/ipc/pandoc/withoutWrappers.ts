@@ -50,6 +50,11 @@ function unwrapped(element: Element): Element | readonly Element[] {
       const [, content, target] = element.c
       return content.length > 0 ? { t: 'Link', c: [NO_ATTRIBUTES, content, target] } : []
     }
+    case 'CodeBlock': {
+      // Without an attribute pandoc sets the code in, and at the beginning of an item that would be text.
+      const [[, classes], code] = element.c
+      return { t: 'CodeBlock', c: [['', classes, [['', '']]], code] }
+    }
     case 'Image': {
       const [[, , values], description, target] = element.c
       const sizes: Attributes = [
