@@ -151,6 +151,13 @@ describe('the installed pandoc', () => {
       `<w:p><w:fldSimple w:instr="SEQ">${run('1')}</w:fldSimple><w:r><w:ruby><w:rubyPr/><w:rt>${run('b')}</w:rt><w:rubyBase>${run('a')}</w:rubyBase></w:ruby></w:r></w:p><w:tbl><w:tblPr/><w:tblGrid><w:gridCol w:w="9"/></w:tblGrid><w:tr><w:tc><w:p>${run('c')}</w:p></w:tc><w:tc><w:p>${run('d')}</w:p></w:tc></w:tr></w:tbl><w:sectPr`,
       'Start\n\n1ab\n\n|     |     |\n|-----|-----|\n| c   | d   |\n',
     ],
+    [
+      'docx',
+      /^word\/document\.xml$/,
+      '<w:sectPr',
+      `<w:p>${run('Table 1: a')}</w:p><w:tbl><w:tblPr><w:tblCaption w:val="a"/></w:tblPr><w:tr><w:tc><w:p>${run('b')}</w:p></w:tc></w:tr></w:tbl><w:sectPr`,
+      'Start\n\nTable 1: a\n\n|     |\n|-----|\n| b   |\n',
+    ],
   ])('brings everything from .%s %#', async (format, part, place, more, markdown) => {
     const path = join(folder, `a.${format}`)
     await fromTree((await read('Start')).document, ['-t', format, '-o', path])

@@ -94,6 +94,14 @@ function withCaption(block: Element): Element | readonly Element[] {
 function apart(list: readonly Element[]): readonly Element[] {
   return list.map((block, index) => {
     const next = list[index + 1]
+    if (block.t === 'Table') {
+      const [attributes, [, caption], ...content] = block.c
+      const title = plainText(caption)
+      const isRepeated = [list[index - 1], next].some(
+        (text) => isText(text) && plainText(text.c).endsWith(title),
+      )
+      return isRepeated ? { t: 'Table', c: [attributes, [null, []], ...content] } : block
+    }
     if (!isText(next)) return block
     const picture = pictureOf(block)
     const isRepeated = picture && plainText(picture.c[1]).trim() === plainText(next.c).trim()
