@@ -8,7 +8,7 @@ import { olderTree } from './olderTree'
 import { withPictureAddresses } from './pictures'
 import { withPlainText } from './plainText'
 import { withReadableParts } from './readableParts'
-import { readableTex } from './readableTex'
+import { readableTex, withStraightMarks } from './readableTex'
 import { type Metadata, plainText } from './tree'
 import { unwrappedOpenDocument, unwrappedPage, unwrappedWord } from './unwrapped'
 import { withoutWrappers } from './withoutWrappers'
@@ -65,7 +65,7 @@ export function countComments(file: Uint8Array, extension: string): number {
 
 /** What pandoc has read of a file, as it is to write it, with its pictures at these addresses. */
 export function importedTree(read: string, pictures: ReadonlyMap<string, string>, extension: string): string {
-  const addressed = withPictureAddresses(withLinkedPictures(JSON.parse(read)), pictures)
+  const addressed = withPictureAddresses(withLinkedPictures(JSON.parse(withStraightMarks(read))), pictures)
   const document = withListsApart(withoutWrappers(withWholeItems(addressed)))
   const shown = withShownFormulas(document, extension === '.odt')
   const meta = Object.fromEntries(

@@ -198,6 +198,11 @@ describe('the installed pandoc', () => {
       '\\begin{enumerate}\\item\\begin{verbatim}\na * 2 *\nb\n\\end{verbatim}\\item\\begin{quote}c\\end{quote}\\end{enumerate}',
       '1.  ```\n    a * 2 *\n    b\n    ```\n\n2.  \n    > c\n',
     ],
+    [
+      'signs by their names',
+      '\\texttt{a\\textbar{}b\\textquotesingle{}} 5 \\texteuro{} \\verb|\\texteuro|',
+      "`a|b'` 5 € `\\texteuro`\n",
+    ],
   ])('brings %s from LaTeX', async (_, tex, markdown) => {
     const path = join(folder, 'a.tex')
     writeFileSync(path, tex)

@@ -26,6 +26,23 @@ const NAMED_SIGNS: Readonly<Record<string, string>> = {
   quotesingle: "'",
 }
 
+/** Pandoc makes curved marks of these, also in code. Characters that no text holds stand for them until it has read it. */
+const [QUOTE, GRAVE] = ['\ufdd5', '\ufdd6']
+
+/** Signs that pandoc would leave out, as it does not know their names. */
+const SIGNS = String.raw`
+  texteuro € textcent ¢ textsterling £ textyen ¥ textcurrency ¤ textflorin ƒ textwon ₩ textdong ₫ textdollar \$
+  textdegree ° textcelsius ℃ textohm Ω textmu µ textperthousand ‰ textnumero № textestimated ℮ textmho ℧
+  texttimes × textdiv ÷ textpm ± textminus − textlnot ¬ textsurd √ textonehalf ½ textonequarter ¼ textthreequarters ¾
+  textonesuperior ¹ texttwosuperior ² textthreesuperior ³ textordfeminine ª textordmasculine º textunderscore \_
+  textcopyright © textregistered ® texttrademark ™ textsection § textparagraph ¶ textdagger † textdaggerdbl ‡
+  textbullet • textopenbullet ◦ textperiodcentered · textasteriskcentered ∗ textreferencemark ※ textvisiblespace ␣
+  textleftarrow ← textrightarrow → textuparrow ↑ textdownarrow ↓ textlangle ⟨ textrangle ⟩ textbar | textbardbl ‖
+  textbrokenbar ¦ textbraceleft \{ textbraceright \} textellipsis … textendash – textemdash — textexclamdown ¡
+  textquestiondown ¿ quotedblbase „ quotesinglbase ‚ guillemotleft « guillemotright » guilsinglleft ‹ guilsinglright ›
+  textquotedbl " textquotesingle ${QUOTE} textasciigrave ${GRAVE}`
+const NAMES_OF_SIGNS = SIGNS.replace(/\s*(\w+) (\S+)/g, '\\newcommand\\$1{$2}')
+
 const WIDEST_NAME = /(\\begin\{thebibliography\})\s*\{[^{}]*\}/g
 const NAME_OF_SOURCE = /\\bibitem\s*(?:\[[^\]]*\])?\s*\{([^{}]*)\}/g
 
@@ -34,6 +51,7 @@ const NAME_OF_SOURCE = /\\bibitem\s*(?:\[[^\]]*\])?\s*\{([^{}]*)\}/g
  * leaves out the names by which a text cites its sources.
  */
 export const readableTex = (text: string): string =>
+  NAMES_OF_SIGNS +
   text
     .replace(TABLE, (all: string, _code, start = '', columns = '') =>
       start ? `${start}{${plainColumns(columns.slice(1, -1))}}` : all,
@@ -41,6 +59,9 @@ export const readableTex = (text: string): string =>
     .replace(WIDEST_NAME, '$1{}')
     .replace(NAME_OF_SOURCE, '\n\n{[}$1] ')
     .replace(COLOURED_CODE, (_, code: string) => `\\begin{verbatim}\n${plainCode(code)}\\end{verbatim}`)
+
+/** What pandoc has read of such a text, as JSON. */
+export const withStraightMarks = (read: string): string => read.replaceAll(QUOTE, "'").replaceAll(GRAVE, '`')
 
 /** Pandoc knows those that are repeated. */
 const plainColumns = (columns: string): string =>
