@@ -170,19 +170,22 @@ describe('the installed pandoc', () => {
     expect(await importFile(path)).toEqual({ markdown, warning: '' })
   })
 
-  test('brings the lists of a Word file as that shows them', async () => {
+  test.each([
+    '',
+    '<w:lvlOverride w:ilvl="0"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:lvlOverride>',
+  ])('brings the lists of a Word file as that shows them %#', async (levels) => {
     const path = join(folder, 'a.docx')
     const source = '1. a\n2. b\n   - > c\n\n   d\n   ```\n   e\n   ```\n3. f\n\n<!-- -->\n\n1. g\n'
     await fromTree((await read(source)).document, ['-t', 'docx', '-o', path])
-    // Other programs give the first item numbers of its own.
-    const numbers = /(<w:num w:numId=")1001("><w:abstractNumId [^<>]*>)/
-    const withNumbers = withRewritten(readFileSync(path), /^word\/numbering\.xml$/, (xml) =>
-      xml.replace(numbers, '$12001$2</w:num>$&'),
-    )
+    // Other programs give every item numbers of its own.
+    const withNumbers = withRewritten(readFileSync(path), /^word\/numbering\.xml$/, (xml) => {
+      const [kind = ''] = /(?<=<w:num w:numId="1001">)<w:abstractNumId [^<>]*>/.exec(xml) ?? []
+      const numbers = [1, 2, 3].map((id) => `<w:num w:numId="${id}">${kind}${levels}</w:num>`)
+      return xml.replace('</w:numbering>', `${numbers.join('')}$&`)
+    })
+    let count = 0
     const file = withRewritten(withNumbers, /^word\/document\.xml$/, (xml) =>
-      xml.replaceAll('w:numId w:val="1001"', (tag, index) =>
-        index === xml.indexOf(tag) ? tag : 'w:numId w:val="2001"',
-      ),
+      xml.replaceAll('w:numId w:val="1001"', () => `w:numId w:val="${++count}"`),
     )
     writeFileSync(path, file)
     expect(await importFile(path)).toEqual({

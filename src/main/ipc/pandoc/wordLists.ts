@@ -2,14 +2,17 @@ import type { Element } from '#common/pandocTree'
 import { isList, itemsOf, withItems } from './listsApart'
 import { type DocumentTree, mapLists, plainText } from './tree'
 
-/** No text holds this character. It begins a paragraph that belongs to the item above it. */
+/**
+ * No text holds this character. It begins a paragraph that belongs to the item above it: in the files that pandoc writes, such
+ * paragraphs are items with an empty bullet.
+ */
 const CONTINUED = '\ufdd4'
 
 const KIND = /^\s+w:abstractNumId="(\d+)"/
 const NUMBERS = /^\s+w:numId="(\d+)"[^<>]*>\s*<w:abstractNumId\s+w:val="(\d+)"/
-const NEW_START = /<w:lvlOverride\s+w:ilvl="(\d+)"[^<>]*>\s*<w:(?:startOverride|lvl)[\s>]/g
+const NEW_START = /<w:lvlOverride\s+w:ilvl="(\d+)"[^<>]*>\s*<w:startOverride\s/g
 const BULLET = /<w:lvlText\s+w:val="([^"]*)"/g
-/** A blank, as it is and in a font of signs. */
+/** A blank, also as programs write it in a font of signs. */
 const EMPTY_BULLETS = [' ', '\uf020']
 const PLACE_IN_LIST = /<w:(ilvl|numId)\s+w:val="(\d+)"[^<>]*>|<w:(ind)\s[^<>]*>|<w:numPr>|<\/w:pPr>/g
 
@@ -61,7 +64,9 @@ function readNumbering(numbering: string) {
   const newStarts = new Set<string>()
   for (const text of numbers) {
     const [, id = '', kind = ''] = NUMBERS.exec(text) ?? []
-    kindOf.set(id, kind)
+    // Numbers can look unlike others of their kind.
+    const ownLevels = text.split(/<w:lvl(?=\s)/).slice(1)
+    kindOf.set(id, kind + ownLevels.map((level) => level.split('</w:lvl>', 1)[0]).join(''))
     for (const [, level] of text.matchAll(NEW_START)) newStarts.add(`${id} ${level}`)
   }
   return { kindOf, newStarts, withoutBullets }
