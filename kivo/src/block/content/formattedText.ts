@@ -39,7 +39,7 @@ import { beginAboveText } from '../typed/typedFrontMatter'
 import { completeTypedLine } from '../typed/typedLine'
 import { inputOf } from '../writing/autoPair'
 import { withdrawOffer } from '../writing/offeredLine'
-import { convertMovedText, joinDividedText, rejoin } from '../writing/takenBack'
+import { joinDividedText, rejoin, waitBelow } from '../writing/takenBack'
 import { beginTyping, closersIn, endTyping, takeLastEdit, typedBefore, typeOver } from '../writing/writing'
 import { textAfter } from './inputRules'
 
@@ -303,7 +303,7 @@ export abstract class Format extends Content {
   protected splitToParagraph(event: KeyboardEvent, head: string, tail: string): void {
     const below = splitToParagraph(this, event, head, tail)
     if (!(below instanceof Format)) return
-    if (this.blockName !== 'paragraph.content' || !keepSetIn(below, head)) convertMovedText(below, this)
+    if (this.blockName !== 'paragraph.content' || !keepSetIn(below, head)) waitBelow(below, this)
   }
 
   /** Puts a line break in the place of the selection. */

@@ -18,12 +18,13 @@ import type { ParagraphContent } from '../content/paragraphContent'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { moveTick } from '../gfm/taskListItem'
 import { beginsFormula, blockInLastLine, blockOnEnter, endsInWholeBlock } from '../typed/blockOnEnter'
+import { convertToTask } from '../typed/taskShortcut'
 import { paragraphBelow } from '../typed/textBelow'
 import { dateWith } from '../typed/typedDate'
 import { markOf } from '../typed/typedMarks'
 import { addRow } from '../typed/typedRows'
 import { isEmptyLine } from '../writing/offeredLine'
-import { caretIn, convertMovedText, rememberSplit } from '../writing/takenBack'
+import { caretIn, rememberSplit, waitBelow } from '../writing/takenBack'
 import { isKeptAsText } from '../writing/writing'
 import { withoutEmptyEnd } from './emptyEnds'
 import { insertSoftBreak } from './lineBreaks'
@@ -181,7 +182,8 @@ function splitItem(content: ParagraphContent, item: Block): void {
   below?.setCursor(0, 0, true)
   // Behind the box of a task everything is text.
   if (item.blockName === 'task-list-item') return
-  if (below instanceof Format) convertMovedText(below, content)
+  // Other signs of a sentence stay words at the start of a line, but a box hardly stands in one.
+  if (below instanceof Format && !waitBelow(below, content)) convertToTask(below)
 }
 
 /** Below a day that has a line for itself stands its text, and not the next item. */

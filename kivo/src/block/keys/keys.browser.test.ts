@@ -424,8 +424,10 @@ test.each<[string, string, string?]>([
   ['Enter ArrowUp', 'a\n|14. b\n15. c', '|a\n\n14. b\n15. c'],
   ['Enter ArrowUp', 'a|\n14. b\n15. c', '|a\n\n14. b\n15. c'],
   ['Enter ArrowUp', 'a\n|14. b\n17. c', '|a\n\n14\\. b\n17. c'],
+  ['Enter ArrowUp', 'Suite |# 3', '|Suite \n\n\\# 3'],
+  ['Enter ArrowUp', '> He paid |> 90 lei', '> |He paid \n>\n> \\> 90 lei'],
 ])(
-  '%s in %j loses no number that Enter has brought to the start of a block',
+  '%s in %j loses no number or sign that Enter has brought to the start of a block',
   async (keys, before, after = before) => {
     expect(await press(keys, before)).toBe(after)
   },
@@ -458,7 +460,6 @@ describe('typing', () => {
     ['"---" Enter Backspace', '|a', '---|a'],
     ['Enter "b"', '|a', 'b|a'],
     ['Enter <n に>', '|a', 'に|a'],
-    ['Enter ArrowRight ArrowLeft Backspace', 'a |# b', 'a \n\n|b'],
     ['Enter Enter Backspace', '1. a|\n2. b', '1. a|\n2. b'],
     ['Enter "- " Backspace', 'a |b', 'a \n\n|b'],
     ['Enter "1. " Backspace Backspace', '- a |b\n- c', '- a |b\n- c'],

@@ -1,7 +1,7 @@
 import type { BlockState } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
 import { textChange } from '../../utils/textChange'
-import { Block } from '../base/block'
+import type { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import { isListBlock } from '../base/listBlock'
@@ -59,28 +59,14 @@ export function rejoin(content: Content, below: string, joined = content): numbe
 }
 
 /**
- * The text has come from the middle of a line to the start of a block. What it begins with is syntax now, as it will be
- * when the saved document is read; only blanks are not saved, and make no code of it. Backspace right after that finds the
- * text as it was: by itself, it would take the syntax away. `from` is the text that it was a part of.
+ * Enter has brought the end of a text here. A line that was not decided yet goes on waiting; false when none was. `from` is the text
+ * that it was a part of.
  */
-export function convertMovedText(content: Format, from: Format): void {
-  const { text, kivo, block } = content
-  const { undecidedText } = kivo.editor
-  if (undecidedText.leaveAsText(from)) {
-    // The line was not decided yet before the break, and goes on waiting behind it.
-    undecidedText.wait(content)
-    return
-  }
-  const { parent, prev, next } = block
-  // Where all of it has moved, it is the text that it was.
-  if (/^ {4}/.test(text) || !from.text.trim()) return
-  content.checkInlineUpdate()
-  const made = kivo.editor.activeContentBlock
-  if (!made || made === content || !parent) return
-  const blocks: Block[] = []
-  for (let node = prev ? prev.next : parent.firstChild; node && node !== next; node = node.next)
-    if (node instanceof Block) blocks.push(node)
-  rememberDivided(made, blocks, { name: 'paragraph', text }, 0, true)
+export function waitBelow(content: Format, from: Format): boolean {
+  const { undecidedText } = content.kivo.editor
+  const isUndecided = undecidedText.leaveAsText(from)
+  if (isUndecided) undecidedText.wait(content)
+  return isUndecided
 }
 
 /** Remembers the record of a text that stands in these blocks now, with the caret in `content`. */
