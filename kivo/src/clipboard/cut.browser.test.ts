@@ -24,7 +24,7 @@ describe('a selection across blocks', () => {
     // What begins with a marker now is text, unless it is left so.
     ['"x"', '|a\n\nb|- c', 'x|- c'],
     ['<n に 日>', 'a\n|b\n\nc|# d', 'a\n日|# d'],
-    ['Delete ArrowUp', 'a\n\n|b\n\nc|- d', '|a\n\n- d'],
+    ['Delete ArrowUp', 'a\n\n|b\n\n+|- d', '|a\n\n- d'],
   ])('%s: %j', async (keys, before, after) => {
     expect(await press(keys, before)).toBe(after)
   })

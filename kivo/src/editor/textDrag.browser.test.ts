@@ -81,17 +81,20 @@ describe('into another text', () => {
   })
 
   test('what is left behind becomes what it reads as', async () => {
-    page = new TestPage('- |ABCDE|[ ] foo\n\nTarget')
+    page = new TestPage('|ABCDE |---\n\nTarget')
     await drag(pointAt(page.kivo, 'Target', 0))
     page.expectTreeShowsDocument()
-    expect(page.shown).toBe('- [ ] foo\n\n|ABCDE|Target')
+    expect(page.shown).toBe('---\n\n|ABCDE |Target')
     page.expectAllCanBeUndone()
   })
 
-  test('a number among the words stays a word', async () => {
-    page = new TestPage('a |3. ABCDE |b\n\nTarget')
+  test.each([
+    ['number', 'a |3. ABCDE |b', 'a b\n\n|3. ABCDE |Target'],
+    ['sign', '|ABCDE| - b', '\\- b\n\n|ABCDE|Target'],
+  ])('a %s among the words stays a word', async (_, before, after) => {
+    page = new TestPage(`${before}\n\nTarget`)
     await drag(pointAt(page.kivo, 'Target', 0))
-    expect(page.shown).toBe('a b\n\n|3. ABCDE |Target')
+    expect(page.shown).toBe(after)
   })
 })
 

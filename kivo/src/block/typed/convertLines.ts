@@ -10,7 +10,7 @@ import { isFirstInTask, isListItem } from '../base/nodeKinds'
 import type { Format } from '../content/formattedText'
 import { borrowTail, moveTail, offeredLine, tailOf } from '../writing/offeredLine'
 import { rememberDivided } from '../writing/takenBack'
-import { closersIn, isKeptAsText, remember } from '../writing/writing'
+import { closersIn, isKeptAsText, isTypedAround, remember } from '../writing/writing'
 import { beginsFormula } from './blockOnEnter'
 import { beginNextItem } from './nextItem'
 import { convertToTask } from './taskShortcut'
@@ -84,12 +84,25 @@ function staysText(edit: LineEdit): boolean {
   const { content, before, written, caret } = edit
   const { start, end, insert } = written
   const isMoved = insert.startsWith('\n') || (insert !== '' && start === end && caret <= start)
-  if (isMoved || isNumberOfText(edit)) {
+  if (isMoved || isSignOfSentence(edit) || isNumberOfText(edit)) {
     // A heading may have lost its marks.
     convertToParagraph(content)
     return true
   }
   return content.block.blockName === 'paragraph' && blockAt(content, start, before) !== null
+}
+
+/**
+ * Whether a deletion has taken away the words before a sign: that belongs to the same sentence. A letter right before a mark may have
+ * been typed there by mistake.
+ */
+function isSignOfSentence({ content, before = '', written: { start, insert } }: LineEdit): boolean {
+  const { text } = content
+  const [line] = lineBounds(text, start)
+  const { length } = text.slice(line).trimStart()
+  const head = before.slice(line, -length)
+  if (insert || start > text.length - length || !/[^\s\\#>*+-]/.test(head)) return false
+  return /\s$/.test(head) || !isTypedAround(content, start)
 }
 
 /**

@@ -297,11 +297,7 @@ test('the end of a block is not stored twice while the caret is behind it', asyn
 })
 
 test.each([
-  [
-    'a line that has become an item',
-    '"Ja - gerne" Shift+Enter "Ende" ArrowUp Home Delete Delete Delete',
-    '- gerne\n  Ende',
-  ],
+  ['a line that has become an item', '"x- gerne" Shift+Enter "Ende" ArrowUp Home Delete', '- gerne\n  Ende'],
   ['a heading before which a sign was deleted', '"+## a" Home Delete', '## a'],
   ['one between two lines', '"a" Shift+Enter "+## b" Shift+Enter "c" ArrowUp Home Delete', 'a\n\n## b\n\nc'],
   ['a rule', '"zu ---" Home Delete Delete Delete', '---'],

@@ -255,6 +255,12 @@ export function typedBefore(content: Content, end: number): Typed | null {
   return typed && typed.start < end && typed.end === end ? typed : null
 }
 
+/** Whether the author has just typed what stands around a place. */
+export function isTypedAround(content: Content, place: number): boolean {
+  const typed = writings.get(content)?.typed
+  return typed ? typed.start <= place && place < typed.end : false
+}
+
 /** Whether the author has deleted or typed over all that stood here, and has written what stands here now. */
 export function isTypedAnew(content: Content): boolean {
   const { length } = content.text
