@@ -304,7 +304,12 @@ describe('the installed pandoc', () => {
 
   test('names the sources that a text in LaTeX cites', async () => {
     const path = join(folder, 'a.tex')
-    const sources = ['\\begin{thebibliography}{9}', '\\bibitem{one} A.', '\\bibitem[T]{two} B.']
+    const sources = [
+      '\\begin{thebibliography}{9}',
+      '\\bibitem{one} A.',
+      '% \\bibitem{x} C.',
+      '\\bibitem[T]{two} B.',
+    ]
     writeFileSync(path, ['See \\cite[as][p.~4]{one,two}.', ...sources, '\\end{thebibliography}'].join('\n'))
     expect(await importFile(path)).toEqual({
       markdown: 'See \\[as one, two, p.\u00a04].\n\n\\[one] A.\n\n\\[two] B.\n',

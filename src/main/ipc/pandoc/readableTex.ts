@@ -43,8 +43,10 @@ const SIGNS = String.raw`
   textquotedbl " textquotesingle ${QUOTE} textasciigrave ${GRAVE}`
 const NAMES_OF_SIGNS = SIGNS.replace(/\s*(\w+) (\S+)/g, '\\newcommand\\$1{$2}')
 
-const WIDEST_NAME = /(\\begin\{thebibliography\})\s*\{[^{}]*\}/g
-const NAME_OF_SOURCE = /\\bibitem\s*(?:\[[^\]]*\])?\s*\{([^{}]*)\}/g
+const COMMENT = /(?<!\\)%.*\n/g
+
+const SOURCES = '\\begin{thebibliography}'
+const NAME_OF_SOURCE = /^([ \t]*)\\bibitem\s*(?:\[[^\]]*\])?\s*\{([^{}]*)\}/gm
 
 /**
  * Pandoc takes a table for text when it does not know one of its columns, and so the code that it has coloured itself. It
@@ -54,11 +56,16 @@ export const readableTex = (text: string): string =>
   NAMES_OF_SIGNS +
   text
     .replace(TABLE, (all: string, _code, start = '', columns = '') =>
-      start ? `${start}{${plainColumns(columns.slice(1, -1))}}` : all,
+      start ? `${start}{${plainColumns(columns.slice(1, -1).replace(COMMENT, ''))}}` : all,
     )
-    .replace(WIDEST_NAME, '$1{}')
-    .replace(NAME_OF_SOURCE, '\n\n{[}$1] ')
     .replace(COLOURED_CODE, (_, code: string) => `\\begin{verbatim}\n${plainCode(code)}\\end{verbatim}`)
+    .split(SOURCES)
+    .map((part, index) => (index > 0 ? withNamesOfSources(part) : part))
+    .join(SOURCES)
+
+/** Behind its beginning, a list of sources names the widest of their names, for the layout alone. */
+const withNamesOfSources = (list: string): string =>
+  list.replace(/^\s*\{[^{}]*\}/, '{}').replace(NAME_OF_SOURCE, '$1\n\n{[}$2] ')
 
 /** What pandoc has read of such a text, as JSON. */
 export const withStraightMarks = (read: string): string => read.replaceAll(QUOTE, "'").replaceAll(GRAVE, '`')
