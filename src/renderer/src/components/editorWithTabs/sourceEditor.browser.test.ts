@@ -4,6 +4,7 @@ import { cdp, page, userEvent } from 'vitest/browser'
 import { nextTick } from 'vue'
 import { emitter } from '../../bus'
 import { documentText } from '../../documentText/textPieces'
+import { captureDocumentView } from '../../services/documentView/documentViewState'
 import { applyReadOnly, prepareReading } from '../../store/editor/documentMode'
 import { main } from '../../testing/fakeMain'
 import { type EditorArea, mountEditorArea } from './testing/editorArea'
@@ -385,6 +386,20 @@ test('each tab keeps its text, caret and history, in both views', async () => {
   await area.toggleSource()
   emitter.emit('undo')
   expect(area.text()).toBe('first\n')
+})
+
+test('a tab that was left in the other view shows its caret', async () => {
+  area = await mountEditorArea('other\n')
+  await area.open('never in the source', 'one\n\ntwo\n')
+  const { currentFile } = area.store
+  if (!currentFile) throw new Error('No document is open')
+  await type(`${END}{ArrowLeft}`)
+  currentFile.viewState = await captureDocumentView(currentFile)
+  await area.show('a')
+  await area.toggleSource()
+  await area.show(currentFile.id)
+  await type('X')
+  expect(area.text()).toBe('one\n\ntwXo\n')
 })
 
 test('right after typing in one tab, a key acts once in another whose text has changed meanwhile', async () => {

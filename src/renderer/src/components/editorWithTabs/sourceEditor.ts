@@ -287,9 +287,13 @@ export class SourceEditor {
     this.#outline.forget()
     this.#tab = tab
     const { markdown } = tab
-    const before = leftSourceText(tab.id) ?? markdown
-    const { id, kivoIndexCursor } = tab
-    const { state, scroll } = this.#open({ id, markdown: before, kivoIndexCursor })
+    const left = leftSourceText(tab.id)
+    const before = left ?? markdown
+    // The other view tells where its caret is by the words around it.
+    const around = left === undefined ? tab.viewState?.aroundCaret : undefined
+    const place = around && positionInLines(markdown, around)
+    const kivoIndexCursor = tab.kivoIndexCursor ?? (place ? { anchor: place, focus: place } : null)
+    const { state, scroll } = this.#open({ id: tab.id, markdown: before, kivoIndexCursor })
     animatedScrollTo(this.view.scrollDOM, 0, 0)
     this.view.setState(state)
     measured(this.view).dispatch({ effects: scroll })

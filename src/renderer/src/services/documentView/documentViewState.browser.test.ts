@@ -1,5 +1,6 @@
 import { placeInLines } from 'kivo'
 import { afterEach, expect, test } from 'vitest'
+import type { DocumentViewState } from '#common/applicationState/records'
 import { documentText } from '../../documentText/textPieces'
 import { createDocumentState } from '../../store/editor'
 import { captureDocumentView, registerSourceViewState, restoreDocumentView } from './documentViewState'
@@ -36,16 +37,19 @@ test('a view is stored with the text that it belongs to', async () => {
   const selection = showSource(TEXT)
   await restoreDocumentView('a', documentText([TEXT]), null, () => true)
   const view = { ...(await captureDocumentView(tabWith(TEXT))), sourceSelection: at(1, 3) }
-  const restore = (markdown: string, state = view, isCurrent = true) =>
+  const restore = (markdown: string, state: DocumentViewState = view, isCurrent = true) =>
     restoreDocumentView('a', documentText([markdown]), state, () => isCurrent)
   expect(await restore(TEXT)).toEqual(['k'])
   expect(selection()).toEqual(at(1, 3))
   // The outline of another text is another one, and the caret stands behind its own word there.
   expect(await restore('zero\none\ntwo\n')).toEqual([])
   expect(selection()).toEqual(at(2, 3))
+  // From the rendered view, only the words around the caret are known.
+  await restore(TEXT, { ...view, sourceSelection: null })
+  expect(selection()).toEqual(at(1, 3))
   // One that comes too late stays away.
   expect(await restore(TEXT, { ...view, sourceSelection: at(0, 1) }, false)).toEqual([])
-  expect(selection()).toEqual(at(2, 3))
+  expect(selection()).toEqual(at(1, 3))
 })
 
 test('what only the hidden view knows is kept for the same text', async () => {

@@ -195,7 +195,9 @@ export async function restoreDocumentView(
   const isSame = state !== null && state.contentSha256 === (await textHash(text))
   if (!isCurrent()) return []
   const views = viewsOf(id)
-  if (views.source && !isSame && !preserveCaret && state?.aroundCaret) {
+  // Of a document that was left in the other view, only the words around the caret are known here.
+  const isKnown = isSame && state.sourceSelection !== null
+  if (views.source && !isKnown && !preserveCaret && state?.aroundCaret) {
     const caret = positionInLines(text.markdown, state.aroundCaret)
     views.source.setSelection({ anchor: caret, focus: caret })
     views.source.showCaret()
