@@ -8,6 +8,8 @@ import { type DocumentTree, mapLists, plainText } from './tree'
  */
 const CONTINUED = '\ufdd4'
 
+/** Word has nine. */
+const LAST_LEVEL = 8
 const KIND = /^\s+w:abstractNumId="(\d+)"/
 const NUMBERS = /^\s+w:numId="(\d+)"[^<>]*>\s*<w:abstractNumId\s+w:val="(\d+)"/
 const NEW_START = /<w:lvlOverride\s+w:ilvl="(\d+)"[^<>]*>\s*<w:startOverride\s/g
@@ -28,7 +30,7 @@ export function withWholeLists(document: string, numbering: string): string {
   let isItem = false
   let isContinued = false
   return document.replace(PLACE_IN_LIST, (tag: string, name?: string, value = '', indent = '') => {
-    if (name === 'ilvl') level = Number(value)
+    if (name === 'ilvl') level = Math.min(Number(value), LAST_LEVEL)
     else if (name === 'numId') {
       const kind = kindOf.get(value)
       if (!kind) return tag
