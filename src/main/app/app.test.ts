@@ -87,6 +87,15 @@ describe('a second start', () => {
     expect(desktop.windows).toHaveLength(2)
     expect(desktop.windows[1]?.raised).toBe(raised + 3)
   })
+
+  test('brings a window forward whose page has crashed', async () => {
+    accessor.sessionHost.isRendererInitialized = () => false
+    const [window] = desktop.windows as [FakeWindow]
+    window.show()
+    const { raised } = window
+    await launchAgain()
+    expect(window.raised).toBe(raised + 1)
+  })
 })
 
 test('a file whose disk does not respond is opened when it does, and until then its user knows why', async () => {

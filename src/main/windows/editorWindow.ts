@@ -89,7 +89,10 @@ export class EditorWindow extends BaseWindow {
   }
 
   override bringToFront(): void {
-    if (this.services.sessionHost.isRendererInitialized(this.sessionStateId)) super.bringToFront()
+    const { sessionHost } = this.services
+    // A window that is still hidden comes when its page can show something.
+    if (this.nativeWindow?.isVisible || sessionHost.isRendererInitialized(this.sessionStateId))
+      super.bringToFront()
   }
 
   override destroy(): void {
