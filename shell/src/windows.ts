@@ -22,6 +22,8 @@ export interface WindowOptions {
   readonly fullScreen?: boolean
   /** False: the window stays out of sight until `show`. */
   readonly show?: boolean
+  /** The window that this one stays in front of, whichever of the two is clicked. */
+  readonly before?: DesktopWindow | null
 }
 
 export interface WindowEvents {

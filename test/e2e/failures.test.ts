@@ -208,6 +208,19 @@ describe.runIf(canShowWindows)('a window', () => {
     expect(readFileSync(note, 'utf8')).toBe('typed old')
   })
 
+  test('stays behind the question about its crashed page, which gets the keys, when it is clicked', async () => {
+    const page = await startAndType()
+    await whenActive()
+    const window = xdotool('getactivewindow')
+    await crash(page)
+    await vi.waitFor(() => expect(xdotool('getactivewindow')).not.toBe(window), PATIENCE)
+    const question = xdotool('getactivewindow')
+    xdotool('mousemove', '--window', window, '200', '700', 'click', '1', 'sleep', '0.5')
+    const stack = display.run('xprop', '-root', '_NET_CLIENT_LIST_STACKING').trim().split(', ')
+    expect(Number(stack.at(-1))).toBe(Number(question))
+    await answer('Escape')
+  })
+
   test('does not hang with the disk of the settings, from which its browser maps no measurements', async () => {
     mkdirSync(join(folder, 'user', 'browser', 'BrowserMetrics'), { recursive: true })
     await start([note], { DISPLAY: process.env.DISPLAY })

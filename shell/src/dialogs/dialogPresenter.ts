@@ -7,7 +7,7 @@ import type { Overlay, OverlayHost } from '../overlay/overlay'
 import { throwLater } from '../utils/events'
 import type { DesktopWindow, WindowOptions } from '../windows'
 import { type Words, wordsFor } from '../words/words'
-import type { Dialogs, MessageBox, OpenBox, SaveBox } from './dialogs'
+import type { DialogParent, Dialogs, MessageBox, OpenBox, SaveBox } from './dialogs'
 import { explainFailure } from './fileFailures'
 import { findPlaces, findStart } from './places'
 import { showSystemError, writeError } from './systemErrorBox'
@@ -34,27 +34,27 @@ export class DialogPresenter implements Dialogs {
 
   constructor(private readonly host: OverlayHost) {}
 
-  async showMessage(window: DesktopWindow | null, box: MessageBox): Promise<MessageAnswer> {
+  async showMessage(parent: DialogParent, box: MessageBox): Promise<MessageAnswer> {
     const drawn = describeMessage(box, this.#words)
     const dismissed = { button: drawn.cancelButton, checked: drawn.checkbox?.checked ?? false }
     const options = { ...MESSAGE_WINDOW, title: box.title ?? '' }
-    const answer = await this.#show(window, options, (overlay, isAlone) => {
+    const answer = await this.#show(parent, options, (overlay, isAlone) => {
       const shown = overlay.call('showMessage', { ...drawn, isAlone })
       return isAlone && box.signal ? Promise.race([shown, whenAborted(box.signal)]) : shown
     })
     return (answer as MessageAnswer | null) ?? dismissed
   }
 
-  showOpen(window: DesktopWindow | null, box: OpenBox): Promise<readonly string[]> {
+  showOpen(parent: DialogParent, box: OpenBox): Promise<readonly string[]> {
     const { openFile: file, openFiles: files, openFolder: folder } = this.#words
     const title = box.title ?? { file, files, folder }[box.choose]
     const canCreateFolder = box.canCreateFolder ?? false
-    return this.#choose(window, { ...box, title, purpose: box.choose, canCreateFolder })
+    return this.#choose(parent, { ...box, title, purpose: box.choose, canCreateFolder })
   }
 
-  async showSave(window: DesktopWindow | null, box: SaveBox): Promise<string | null> {
+  async showSave(parent: DialogParent, box: SaveBox): Promise<string | null> {
     const title = box.title ?? this.#words.saveFile
-    const paths = await this.#choose(window, { ...box, title, purpose: 'save', canCreateFolder: true })
+    const paths = await this.#choose(parent, { ...box, title, purpose: 'save', canCreateFolder: true })
     return paths[0] ?? null
   }
 
@@ -86,7 +86,7 @@ export class DialogPresenter implements Dialogs {
   }
 
   async #choose(
-    window: DesktopWindow | null,
+    parent: DialogParent,
     box: SaveBox & Pick<DrawnChooser, 'purpose' | 'title' | 'canCreateFolder'>,
   ): Promise<readonly string[]> {
     const words = this.#words
@@ -97,7 +97,7 @@ export class DialogPresenter implements Dialogs {
       findPlaces(desktop, words),
     ])
     // What is typed right after the shortcut is meant for the chooser, not for the document.
-    window?.page.holdKeys(preparing)
+    ownerOf(parent)?.page.holdKeys(preparing)
     const [start, places] = await preparing
     const chooser = {
       channel: `chooser${++choosers}`,
@@ -113,7 +113,7 @@ export class DialogPresenter implements Dialogs {
       locale: desktop.language,
     }
     const answer = await this.#show(
-      window,
+      parent,
       { ...CHOOSER_WINDOW, title: box.title },
       async (overlay, isAlone) => {
         const stopServing = serveFiles(overlay, chooser.channel, words)
@@ -131,16 +131,17 @@ export class DialogPresenter implements Dialogs {
 
   /** Null when the dialog went with its window, or its page hangs. */
   async #show(
-    window: DesktopWindow | null,
+    parent: DialogParent,
     options: OwnWindow,
     run: (overlay: Overlay, isAlone: boolean) => Promise<unknown>,
   ): Promise<unknown> {
-    const owner = window && this.#canShowIn(window) ? window : null
-    if (owner?.isMinimized) owner.restore()
-    if (owner && !owner.isFocused) owner.focus()
-    const place = owner ?? (await this.#openOwnWindow(options))
+    const owner = ownerOf(parent)
+    const isAlone = owner === null || owner !== parent || !this.#canShowIn(owner)
+    if (!isAlone && owner.isMinimized) owner.restore()
+    if (!isAlone && !owner.isFocused) owner.focus()
+    const place = isAlone ? await this.#openOwnWindow(options, owner) : owner
     const overlay = this.host.overlayOf(place)
-    if (!owner) overlay.on('fitWindow', (growth: number) => fit(place, growth))
+    if (isAlone) overlay.on('fitWindow', (growth: number) => fit(place, growth))
     let stopWatching = () => {}
     const hangs = new Promise<null>((resolve) => {
       stopWatching = place.page.once('unresponsive', () => resolve(null))
@@ -149,23 +150,23 @@ export class DialogPresenter implements Dialogs {
     this.#open.add(dialog)
     this.#events.emit('opened')
     try {
-      return await Promise.race([run(overlay, owner === null), hangs])
+      return await Promise.race([run(overlay, isAlone), hangs])
     } catch (error) {
       if (overlay.isAlive) throw error
       return null
     } finally {
       stopWatching()
       this.#open.delete(dialog)
-      if (!owner) place.destroy()
+      if (isAlone) place.destroy()
     }
   }
 
   /** Resolves when there is something to draw in, or when the window has gone again. */
-  async #openOwnWindow(options: OwnWindow): Promise<DesktopWindow> {
+  async #openOwnWindow(options: OwnWindow, before: DesktopWindow | null): Promise<DesktopWindow> {
     const { workArea } = this.host.desktop.displayNearestToPointer()
     const x = Math.round(workArea.x + (workArea.width - options.width) / 2)
     const y = Math.round(workArea.y + (workArea.height - options.height) / 3)
-    const window = this.host.openOwnWindow({ ...options, x, y })
+    const window = this.host.openOwnWindow({ ...options, x, y, before })
     await new Promise<void>((resolve) => {
       const stop = this.host.onOverlayStarted((started) => started === window && resolve(stop()))
       window.on('closed', () => resolve(stop()))
@@ -176,6 +177,10 @@ export class DialogPresenter implements Dialogs {
   #canShowIn(window: DesktopWindow): boolean {
     return !window.isDestroyed && (window.isVisible || window.isMinimized || this.host.isHeadless)
   }
+}
+
+function ownerOf(parent: DialogParent): DesktopWindow | null {
+  return parent && 'before' in parent ? parent.before : parent
 }
 
 async function whenAborted(signal: AbortSignal): Promise<null> {

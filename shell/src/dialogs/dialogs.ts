@@ -42,16 +42,21 @@ export interface SaveBox {
   readonly extension?: string
 }
 
-/** Dialogs are modal to the window they are given, or stand on their own for null. */
+/**
+ * The window that a dialog is drawn in, and is modal to. One whose page can show nothing gets the dialog `before` it, in a
+ * window of its own. With null, the dialog stands by itself.
+ */
+export type DialogParent = DesktopWindow | { readonly before: DesktopWindow } | null
+
 export interface Dialogs {
-  showMessage(window: DesktopWindow | null, box: MessageBox): Promise<{ button: number; checked: boolean }>
+  showMessage(parent: DialogParent, box: MessageBox): Promise<{ button: number; checked: boolean }>
   /** The chosen paths; empty when the user cancelled. */
-  showOpen(window: DesktopWindow | null, box: OpenBox): Promise<readonly string[]>
+  showOpen(parent: DialogParent, box: OpenBox): Promise<readonly string[]>
   /**
    * Resolves to the typed or chosen path, with `extension` added, or to null when the user cancelled. Without `extension`, a
    * new name that has no ending gets that of `defaultPath`. Asks before an existing file is replaced.
    */
-  showSave(window: DesktopWindow | null, box: SaveBox): Promise<string | null>
+  showSave(parent: DialogParent, box: SaveBox): Promise<string | null>
   /**
    * Shows the user a dialog that is still open: of that window, or of any; one that stands on its own counts for every
    * window. False when there is none.

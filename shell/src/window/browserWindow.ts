@@ -300,6 +300,8 @@ export class BrowserWindow implements DesktopWindow {
     const native = await opened.native.catch((error) => this.#host.failed(this, error))
     if (!native || this.#isDestroyed) return
     this.#native = native
+    const { before } = this.options
+    if (before instanceof BrowserWindow && before.#native) native.stayBefore?.(before.#native)
     // Applies what was requested while the window was opening.
     if (this.bounds !== plan.bounds) native.change({ bounds: this.bounds })
     for (const state of ['maximized', 'fullScreen', 'alwaysOnTop'] as const) {

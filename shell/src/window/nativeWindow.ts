@@ -31,6 +31,8 @@ export interface NativeWindow {
   hide(): void
   focus(): void
   raise(): void
+  /** Keeps the window in front of another one. */
+  stayBefore?(other: NativeWindow): void
   /** Keeps all keys from the window, while it has no page to withhold them from the browser. */
   withholdKeys?(on: boolean): void
   /** Has the window manager carry on a drag of the window or one of its edges; the pointer is at a point of the screen. */

@@ -109,7 +109,9 @@ export class X11Window implements NativeWindow {
     this.#isArriving = true
     // Window managers give the focus to a new window unless nobody can have asked for it.
     if (isBehind) this.#display.setProperty(this.#id, '_NET_WM_USER_TIME', 'CARDINAL', [0])
-    const names = [...this.#states].flatMap((state) => STATES[state])
+    const names: AtomName[] = [...this.#states].flatMap((state) => STATES[state])
+    // The window manager gives it the focus whenever the other window would get that.
+    if (this.#plan.options.before) names.push('_NET_WM_STATE_MODAL')
     const atoms = names.map((name) => this.#display.atoms[name])
     this.#display.setProperty(this.#id, '_NET_WM_STATE', 'ATOM', atoms)
     if (this.#wasReleased) this.#display.client.MapWindow(this.#id)
@@ -131,6 +133,11 @@ export class X11Window implements NativeWindow {
 
   raise(): void {
     this.#display.client.ConfigureWindow(this.#id, { stackMode: 0 })
+  }
+
+  stayBefore(other: NativeWindow): void {
+    if (other instanceof X11Window)
+      this.#display.setProperty(this.#id, 'WM_TRANSIENT_FOR', 'WINDOW', [other.#id])
   }
 
   withholdKeys(on: boolean): void {

@@ -1,4 +1,4 @@
-import type { DesktopWindow, Dialogs, MessageBox } from 'shell'
+import type { DialogParent, Dialogs, MessageBox } from 'shell'
 import { t } from '../i18n'
 
 interface Question extends Pick<MessageBox, 'type' | 'message' | 'detail'> {
@@ -9,10 +9,10 @@ interface Question extends Pick<MessageBox, 'type' | 'message' | 'detail'> {
 /** Asks before something that cannot be taken back, or may not be meant. Enter declines, as Escape does. */
 export async function confirm(
   dialogs: Dialogs,
-  window: DesktopWindow | null,
+  parent: DialogParent,
   { action, ...question }: Question,
 ): Promise<boolean> {
-  const { button } = await dialogs.showMessage(window, {
+  const { button } = await dialogs.showMessage(parent, {
     ...question,
     buttons: [action, t('dialog.cancel')],
     defaultButton: 1,

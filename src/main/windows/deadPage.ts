@@ -20,16 +20,19 @@ export async function askAboutDeadPage(
   window.raise()
   // The question gets a window of its own: the page can show nothing any more.
   const { button, checked } = await desktop.dialogs
-    .showMessage(null, {
-      type: 'warning',
-      message: t(silence ? 'deadPage.silent' : 'deadPage.crashed'),
-      detail: t('deadPage.textIsKept'),
-      buttons: [t('dialog.close'), t('deadPage.reload'), t('deadPage.keep')],
-      defaultButton: 1,
-      cancelButton: 2,
-      checkbox: { label: t('deadPage.hideDocument') },
-      signal: silence,
-    })
+    .showMessage(
+      { before: window },
+      {
+        type: 'warning',
+        message: t(silence ? 'deadPage.silent' : 'deadPage.crashed'),
+        detail: t('deadPage.textIsKept'),
+        buttons: [t('dialog.close'), t('deadPage.reload'), t('deadPage.keep')],
+        defaultButton: 1,
+        cancelButton: 2,
+        checkbox: { label: t('deadPage.hideDocument') },
+        signal: silence,
+      },
+    )
     .finally(() => asking.delete(window))
   if (!silence && !window.isDestroyed) window.focus()
   return (['close', checked ? 'reloadEmpty' : 'reload', 'keep'] as const)[button] ?? 'keep'

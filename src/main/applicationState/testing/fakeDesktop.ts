@@ -4,6 +4,7 @@ import type {
   Desktop,
   DesktopEvents,
   DesktopWindow,
+  DialogParent,
   Dialogs,
   Menu,
   MessageBox,
@@ -210,11 +211,11 @@ export class FakeDesktop extends TypedEmitter<DesktopEvents> implements Desktop 
   }
 
   readonly dialogs: Dialogs = {
-    showMessage: async (window, box) => ({
-      button: await this.#ask(window, this.user.choose(box)),
+    showMessage: async (parent, box) => ({
+      button: await this.#ask(parent, this.user.choose(box)),
       checked: false,
     }),
-    showSave: (window, box) => this.#ask(window, this.user.save(box)),
+    showSave: (parent, box) => this.#ask(parent, this.user.save(box)),
     bringToFront: (window) => {
       const isOpen = [...this.#openDialogs.values()].some((owner) => !window || !owner || owner === window)
       if (isOpen) this.reminders += 1
@@ -323,8 +324,8 @@ export class FakeDesktop extends TypedEmitter<DesktopEvents> implements Desktop 
     return { id: '1', bounds, workArea: bounds, scale: 1, primary: true }
   }
 
-  #ask<Answer>(window: DesktopWindow | null, answer: Promise<Answer>): Promise<Answer> {
-    this.#openDialogs.set(answer, window)
+  #ask<Answer>(parent: DialogParent, answer: Promise<Answer>): Promise<Answer> {
+    this.#openDialogs.set(answer, parent && 'before' in parent ? parent.before : parent)
     this.#dialogEvents.emit('opened')
     return answer.finally(() => this.#openDialogs.delete(answer))
   }

@@ -1,5 +1,5 @@
 import { SerialQueue } from '@quirelle/primitives'
-import type { DesktopWindow } from 'shell'
+import type { DesktopWindow, DialogParent } from 'shell'
 import type { Draft, SessionNotification } from '#common/applicationState/protocol'
 import type { Push } from '#common/channels'
 import { pushTo } from '../../channels'
@@ -62,8 +62,10 @@ export class ManagedWindow {
   }
 
   /** Dialogs are drawn in their window's page. Without one they get a window of their own. */
-  get dialogParent(): DesktopWindow | null {
-    return this.hasPage ? this.nativeWindow : null
+  get dialogParent(): DialogParent {
+    if (this.hasPage) return this.nativeWindow
+    const before = this.editor.nativeWindow
+    return before && { before }
   }
 
   /** Shows the document while the user is asked about it: "Untitled-1" does not say which text that is. */
