@@ -195,6 +195,15 @@ describe('the tree', () => {
     await page.locator('.opened-file', { hasText: 'elsewhere.md' }).waitFor({ state: 'detached' })
   })
 
+  test('asks at each click whether to open a file that holds data, until that is agreed to', async () => {
+    write('data.md', 'text\0\0\0text\0\0')
+    for (const answer of ['Cancel', 'Open Anyway']) {
+      await row('data.md').click()
+      await choose(page, 'button', answer)
+    }
+    await isCurrent('data.md')
+  })
+
   test('takes unsaved text along through a rename, a cut and a drag', async () => {
     write('draft.md', 'draft\n')
     write('box/keep.md', 'keep\n')

@@ -29,7 +29,7 @@ export interface Pushes {
   'lv::window-unmaximize'(): void
   'lv::window-enter-full-screen'(): void
   'lv::window-leave-full-screen'(): void
-  /** The file that the side bar asked for is open in another window, which has come forward: no tab will arrive. */
-  'lv::file-shown-elsewhere'(requestId: number): void
+  /** What the side bar has asked for is done, has failed or was declined: a tab that has not arrived by now never will. */
+  'lv::side-bar-open-ended'(requestId: number): void
   'lv::window-zoom'(factor: number): void
 }

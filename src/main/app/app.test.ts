@@ -129,7 +129,7 @@ test('a file that a page opens is shown in the window that has it', async () => 
   desktop.receive(first, 'lv::open-file', join(folder, 'three.md'), { preview: true, requestId: 7 })
   desktop.receive(first, 'lv::open-file-by-window-id', 2, join(folder, 'a/one.md'))
   await expect.poll(() => [...opened].sort()).toEqual(['1 a/one.md', '2 three.md'])
-  expect(first.page.pushed).toContainEqual(['lv::file-shown-elsewhere', 7])
+  expect(first.page.pushed).toContainEqual(['lv::side-bar-open-ended', 7])
 })
 
 test.each<[string, (window: FakeWindow, path: string) => unknown]>([

@@ -102,10 +102,11 @@ export class EditorWindow extends BaseWindow {
     this.#openedFiles = []
   }
 
-  openTab(path: string, options: OpenFileOptions = {}, selected = true): void {
+  openTab(path: string, options: OpenFileOptions = {}, selected = true): Promise<void> {
     const opened = this.#ask((sessionHost) => sessionHost.openFile(this, path, options, selected))
     // What is typed next belongs in the file, unless the side bar opens it: the keys go on moving through its rows.
     if (selected && options.requestId === undefined) this.nativeWindow?.page.holdKeys(opened)
+    return opened
   }
 
   /** The first file becomes the current tab. */

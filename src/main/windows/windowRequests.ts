@@ -19,8 +19,8 @@ export function registerWindowRequests(messages: Messages, windows: WindowManage
     const isShownElsewhere =
       !editor.hasOpen(await locateAtOnce(path)) &&
       (await windows.showOpenFiles([path], { [path]: forAnyWindow })).length === 0
-    if (!isShownElsewhere) editor.openTab(path, options)
-    else if (requestId !== undefined) sender.push('lv::file-shown-elsewhere', requestId)
+    const opened = isShownElsewhere ? Promise.resolve() : editor.openTab(path, options)
+    if (requestId !== undefined) void opened.then(() => sender.push('lv::side-bar-open-ended', requestId))
   }
   messages.on('lv::cancel-pending-preview', (sender, requestId: number) => {
     windows.getEditorForPage(sender)?.cancelPendingPreview(requestId)

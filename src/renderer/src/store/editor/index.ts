@@ -110,7 +110,7 @@ export const useEditorStore = defineStore('editor', () => {
     LISTEN_FOR_SWITCH_TABS() {
       subscribe('lv::switch-tab-by-index', tabs.SWITCH_TAB_BY_INDEX)
       subscribe('lv::switch-tab-by-file_path', SWITCH_TAB_BY_FILEPATH)
-      subscribe('lv::file-shown-elsewhere', sideBarOpens.abandonSideBarOpen)
+      subscribe('lv::side-bar-open-ended', sideBarOpens.abandonSideBarOpen)
     },
   }
 })
