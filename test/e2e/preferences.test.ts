@@ -140,3 +140,11 @@ test('a script that is still being checked is stored when the application quits'
   expect(await application.ended).toBe(0)
   expect(stored('dataCenter').cliScript).toBe(process.execPath)
 })
+
+test('a start names the files of settings that are damaged', async () => {
+  const names = ['preferences.json', 'dataCenter.json']
+  for (const name of names) writeFileSync(join(user, name), '{"language":')
+  application = await Application.start(user, [note])
+  const [page] = await application.pages()
+  for (const name of names) await page?.getByText(`${name} cannot be read`).waitFor()
+})

@@ -41,11 +41,21 @@ test('keeps unknown keys and announces what it stores', async () => {
   expect(announced.mock.calls).toEqual([[{ cliScript: '/up.sh' }]])
 })
 
-test.each(['{broken', '[]', 'null', '{"imageFolderPath":123}'])('%s is left alone', async (content) => {
+test.each(['', '\0\0'])('a file that holds nothing but %j is written anew', async (content) => {
   writeFileSync(path, content)
-  const dataCenter = open()
-  dataCenter.getAll().webImages.concat('a')
-  expect(dataCenter.getItem('screenshotFolderPath')).toBe(join(folder, 'screenshot'))
-  await dataCenter.setItem('imageFolderPath', '/other')
-  expect(readFileSync(path, 'utf8')).toBe(content)
+  await open().setItem('imageFolderPath', '/custom')
+  expect(stored()).toMatchObject({ currentUploader: 'picgo', imageFolderPath: '/custom' })
 })
+
+test.each(['{broken', '[]', 'null', '{"imageFolderPath":123}'])(
+  '%s is left alone, and its user is told',
+  async (content) => {
+    writeFileSync(path, content)
+    const dataCenter = open()
+    expect(dataCenter.problem).toContain(path)
+    dataCenter.getAll().webImages.concat('a')
+    expect(dataCenter.getItem('screenshotFolderPath')).toBe(join(folder, 'screenshot'))
+    await dataCenter.setItem('imageFolderPath', '/other')
+    expect(readFileSync(path, 'utf8')).toBe(content)
+  },
+)

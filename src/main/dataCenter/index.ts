@@ -1,11 +1,14 @@
-import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { EnvPaths } from '#common/envPaths'
-import { accepts, isPlainObject, type Rule } from '#common/rules'
+import { accepts, type Rule } from '#common/rules'
 import type { UserData } from '#common/types/userData'
 import { replaceFileSync } from '../diskProgram/replaceFile'
 import { mainEvents } from '../events'
+import { describeProblem } from '../preferences'
+import { readSettings } from '../preferences/preferenceFile'
 import { log } from '../utils/logger'
+import { toError } from '../utils/toError'
 
 const SCHEMA: Readonly<Record<string, Rule>> = {
   imageFolderPath: { type: 'string' },
@@ -20,6 +23,7 @@ const RETIRED_UPLOADERS = ['none', 'github']
 export class DataCenter {
   readonly #path: string
   #values: UserData
+  #failure: Error | null = null
   /** True for the whole run when the file cannot be used. */
   readonly readOnly: boolean = false
 
@@ -34,7 +38,7 @@ export class DataCenter {
     }
     this.#values = defaults
     try {
-      const stored = readStore(this.#path)
+      const stored = this.#read()
       const values = { ...defaults, ...stored }
       if (RETIRED_UPLOADERS.includes(values.currentUploader))
         values.currentUploader = defaults.currentUploader
@@ -45,6 +49,11 @@ export class DataCenter {
       log.error('DataCenter is unavailable; using read-only defaults', error)
       this.readOnly = true
     }
+  }
+
+  /** What the user has to know about a file that cannot be used, or null. */
+  get problem(): string | null {
+    return this.#failure && describeProblem(this.#path, this.#failure)
   }
 
   getAll(): UserData {
@@ -79,18 +88,22 @@ export class DataCenter {
     return !this.readOnly && failures.length === 0
   }
 
+  /** The stored members, or null when there is no file yet. Throws for a file that is not ours to use. */
+  #read(): Partial<UserData> | null {
+    if (!existsSync(this.#path)) return null
+    try {
+      const stored = readSettings(this.#path)
+      for (const [key, value] of Object.entries(stored)) checkType(key, value)
+      return stored
+    } catch (error) {
+      this.#failure = toError(error)
+      throw error
+    }
+  }
+
   #write(values: UserData): void {
     replaceFileSync(this.#path, JSON.stringify(values, null, 2))
   }
-}
-
-/** The stored members, or null when there is no file yet. Throws for a file that is not ours to use. */
-function readStore(path: string): Partial<UserData> | null {
-  if (!existsSync(path)) return null
-  const stored: unknown = JSON.parse(readFileSync(path, 'utf8'))
-  if (!isPlainObject(stored)) throw new Error(`${path} holds no JSON object`)
-  for (const [key, value] of Object.entries(stored)) checkType(key, value)
-  return stored
 }
 
 /** Members that are not in the schema are kept as they are. */

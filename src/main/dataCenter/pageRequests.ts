@@ -1,7 +1,7 @@
 import type { Desktop } from 'shell'
 import { IMAGE_EXTENSIONS } from '#common/filesystem/paths'
 import { isPlainObject } from '#common/rules'
-import { reportRefusal } from '../preferences/pageRequests'
+import { reportProblem, reportRefusal } from '../preferences/pageRequests'
 import type { WindowManager } from '../windows/windowManager'
 import type { DataCenter } from '.'
 
@@ -16,6 +16,7 @@ const runsProgram = (key: string) => key === 'currentUploader' || key === 'cliSc
 
 export function registerDataCenterRequests({ dataCenter, desktop, windowManager }: Services): void {
   const { dialogs, messages } = desktop
+  reportProblem(messages, dataCenter)
   messages.on('lv::ask-for-user-data', (sender) => {
     sender.push('lv::user-preference', dataCenter.getAll())
   })
@@ -23,14 +24,15 @@ export function registerDataCenterRequests({ dataCenter, desktop, windowManager 
     const mayStore = (key: string) =>
       !runsProgram(key) || windowManager.settingWindow?.id === sender.window.id
     const allowed = isPlainObject(patch) && Object.keys(patch).every(mayStore)
-    if (!allowed || !(await dataCenter.setItems(patch))) reportRefusal(sender, dataCenter.getAll())
+    if (!allowed || !(await dataCenter.setItems(patch)))
+      reportRefusal(sender, dataCenter.getAll(), dataCenter.problem)
   })
   messages.on('lv::ask-for-modify-image-folder-path', async (sender, path?: string) => {
     const [folder] = path
       ? [path]
       : await dialogs.showOpen(sender.window, { choose: 'folder', canCreateFolder: true })
     if (folder && !(await dataCenter.setItems({ imageFolderPath: folder }))) {
-      reportRefusal(sender, dataCenter.getAll())
+      reportRefusal(sender, dataCenter.getAll(), dataCenter.problem)
     }
   })
   messages.handle('lv::ask-for-image-path', async (sender) => {

@@ -5,6 +5,10 @@ import { t } from '../i18n'
 import { log } from '../utils/logger'
 import { PreferenceFile, type PreferenceFileOptions } from './preferenceFile'
 
+/** What the user has to know about a file of settings that cannot be used. */
+export const describeProblem = (path: string, { message }: Error): string =>
+  t('session.preferencesUnreadable', { path, reason: message })
+
 /** The user's preferences. Every change that was stored is announced as "broadcast-preferences-changed". */
 export class Preference {
   readonly #file: PreferenceFile
@@ -18,7 +22,7 @@ export class Preference {
   /** What the user has to know about a file that cannot be used, or null. */
   get problem(): string | null {
     const { failure, path } = this.#file
-    return failure && t('session.preferencesUnreadable', { path, reason: failure.message })
+    return failure && describeProblem(path, failure)
   }
 
   getAll(): Preferences {

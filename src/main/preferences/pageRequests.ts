@@ -13,14 +13,18 @@ export function registerPreferenceRequests(messages: Messages, preferences: Pref
     sender.push('lv::user-preference', preferences.getAll())
   })
   messages.on('lv::set-user-preference', store)
-  if (preferences.problem) {
-    const stopListening = messages.on('lv::window-initialized', (sender) => {
-      stopListening()
-      notify(sender, 'warning', preferences.problem ?? '')
-    })
-  }
+  reportProblem(messages, preferences)
   messages.on('lv::cmd-toggle-autosave', (sender) => {
     store(sender, { autoSave: !preferences.getItem('autoSave') })
+  })
+}
+
+/** Tells the user in the first window why the file of some settings cannot be used. */
+export function reportProblem(messages: Messages, settings: { readonly problem: string | null }): void {
+  if (!settings.problem) return
+  const stopListening = messages.on('lv::window-initialized', (sender) => {
+    stopListening()
+    notify(sender, 'warning', settings.problem ?? '')
   })
 }
 

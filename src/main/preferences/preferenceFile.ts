@@ -58,7 +58,7 @@ export class PreferenceFile {
     this.#values = preferenceDefaults(dark)
     this.exists = existsSync(this.path)
     try {
-      this.#raw = readObject(this.path)
+      this.#raw = readSettings(this.path)
       this.#values = { ...this.#values, ...validMembers(this.#raw) }
     } catch (error) {
       if (errorCode(error) !== 'ENOENT') this.failure = toError(error)
@@ -92,7 +92,8 @@ export class PreferenceFile {
   }
 }
 
-function readObject(path: string): Record<string, unknown> {
+/** The members of a file of settings. Throws for one that cannot be used. */
+export function readSettings(path: string): Record<string, unknown> {
   // Some editors put a byte-order mark before the text; JSON knows none.
   const text = readFileSync(path, 'utf8').replace(/^\uFEFF/, '')
   // A power failure can leave a file empty, or full of zeros: nothing of it would be lost.
