@@ -93,6 +93,10 @@ export function withoutEmptyMark(item: AnyListItemState): Records {
 /** Blocks without the empty item at an edge, which stands for the line end beside it, where no text is there to need it. */
 export function withoutLineEnd(blocks: Records, edge: 0 | -1 = -1): Records {
   const list = blocks.at(edge)
+  if (list?.name === 'block-quote') {
+    const quoted = withoutLineEnd(list.children, edge)
+    return quoted === list.children ? blocks : blocks.with(edge, withChildren(list, quoted))
+  }
   if (!list || !isAnyListState(list)) return blocks
   const items = withoutEmptyItem(list.children, edge)
   return items.length > 0 && items !== list.children ? blocks.with(edge, withChildren(list, items)) : blocks

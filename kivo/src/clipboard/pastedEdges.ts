@@ -41,9 +41,9 @@ export function withEdges(
 
   const last = blocks.at(-1)
   if (last?.name !== 'paragraph') {
-    // In an empty line, the end of the last one is there already.
-    if (!isInLine) return withoutLineEnd(blocks)
-    return tail && beginsLine && lineFeeds(after) > 0 ? [...withoutLineEnd(blocks), paragraph()] : blocks
+    // Where nothing stands behind the caret, the end of the last line is there already.
+    if (!tail) return withoutLineEnd(blocks)
+    return beginsLine && lineFeeds(after) > 0 ? [...withoutLineEnd(blocks), paragraph()] : blocks
   }
   // A paragraph that came with the break above it has that below, where it is put in front of another one.
   if (tail && Math.max(lineFeeds(after), head ? 0 : lineFeeds(before)) > 1) return [...blocks, paragraph()]

@@ -21,6 +21,8 @@ test.each([
   ['nested items are a list of their own', '- a\n  - b¦c\n  - d¦e', '- c\n- d'],
   ['nested items keep their marks', '- a\n  1. b¦c\n  2. d¦e', '1. c\n2. d'],
   ['items in a quote are a list of their own', '> a\n>\n> - b¦c\n> - d¦e', '- c\n- d'],
+  ['also the last one with its line end', '> 1. a\n> 2. ¦b\n\n¦c', '1. b'],
+  ['the last text of an item with its line end has no mark', '- a\n\n  ¦b\n\n¦c', 'b'],
   ['later items keep numbers to which people refer', '3. a\n4. ¦b\n5. c¦', '4. b\n5. c'],
   ['steps are counted anew', '1. a\n2. ¦b\n3. c¦', '1. b\n2. c'],
   ['a line end further in is an empty item', '- a\n  - b¦\n- c¦', '- \n- c'],

@@ -21,6 +21,8 @@ import {
  * around them, so lists stay lists and quotes stay quotes; only a table is never torn apart.
  */
 export function sliceRange(records: Records, start: Place, end: Place): Records {
+  const above = end.offset === 0 ? lineEndAbove(records, end) : null
+  if (above && above.at[0] === start.at[0]) return sliceRange(records, start, above)
   const slice = sliceList(records, start, end)
   const [block] = slice
   if (!block || start.at[0] !== end.at[0] || records.includes(block)) return slice
@@ -34,6 +36,17 @@ export function sliceRange(records: Records, start: Place, end: Place): Records 
   }
   // Some paragraphs of an alert are no alert.
   return block.name === 'github-alert' ? block.children : slice
+}
+
+/** The end of the block above, for a place right below it; null for any other. */
+function lineEndAbove(records: Records, { at }: Place): Place | null {
+  const [index = 0, ...inside] = at
+  const [above, below] = [records[index - 1], records[index]]
+  const last = above && edgeText([above], 'last')
+  const isFirst = below && isSamePosition(edgeText([below], 'first') ?? [], [0, ...inside])
+  if (!last || !isFirst) return null
+  const place = last.with(0, index - 1)
+  return { at: place, offset: textRecordAt(records, place).text.length }
 }
 
 /** A range with the records in which its ends have their places. */
