@@ -11,7 +11,7 @@ import { copyBlock, copySelection } from './copy'
 import { cutSelection, isBeyondPage, typeText } from './cut'
 import { deleteCells } from './cutCells'
 import { LastCut } from './lastCut'
-import { pasteText, textForPaste } from './paste'
+import { leaveNextBlock, pasteText, textForPaste } from './paste'
 import { hasHtmlConverter, loadHtmlConverter, type PasteData, readPaste } from './pastedMarkdown'
 import { hasPicturesInFiles, withStoredPictures } from './pastedPictures'
 import { areImages, canInsertImage, insertImages, pasteOwnImage, readImageSources } from './pasteImage'
@@ -297,6 +297,7 @@ export class Clipboard {
     }
     event.preventDefault()
     this.edit(() => {
+      if (key === 'Enter') leaveNextBlock(kivo)
       cutSelection(kivo)
       if (key === 'Enter' && !shiftKey) kivo.editor.activeContentBlock?.keydownHandler(event)
     })
@@ -317,6 +318,7 @@ export class Clipboard {
     if (!(isCut || isForCell || (hasLines && selection.getTextSelection()))) return
     event.preventDefault()
     this.edit(() => {
+      if (text) leaveNextBlock(kivo)
       if (isCut) cutSelection(kivo)
       if (isForCell) selection.table.selectText()
       const left = selection.getTextSelection()
@@ -349,6 +351,7 @@ export class Clipboard {
       editor.history.markInputBoundary('insertText', null)
       // The text in which closing marks wait is about to lose its block.
       if (editor.selection.getTextSelection()?.isSelectionInSameBlock === false) editor.closers.leave()
+      leaveNextBlock(this.kivo)
       cutSelection(this.kivo)
     })
     // Between the end of one text and the start of the next there may be nothing to take away.

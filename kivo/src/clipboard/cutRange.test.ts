@@ -99,13 +99,6 @@ test.each([
   expect(cut(before)).toBe(after)
 })
 
-test.each([TABLE.replace('x', '¦x'), '```¦js\na\n```', '    ¦a', '¦---'])(
-  'a cut that ends above %j leaves room there for a text',
-  (below) => {
-    expect(normalize(cut(`¦a\n\n${below}`))).toBe(normalize(`¦\n\n${withoutCaret(below)}`))
-  },
-)
-
 test('cells between two cells of a table are emptied, and all of a document leaves one paragraph', () => {
   expect(normalize(cut('| a¦b | x |\n| --- | --- |\n| c¦d | y |'))).toBe('| a¦d | |\n| --- | --- |\n| | y |')
   expect(cut('- ¦a\n\n| b | c¦ |\n| --- | --- |')).toBe('¦')

@@ -45,9 +45,7 @@ export function cutRange(records: Records, start: Place, end: Place): Edited {
   const closed = closeGap(replaceAt(records, end.at, [last]), at, end.at)
   const to = positionNear(closed, last, at)
   const rest = leftOfEnd(closed, to, end)
-  // What is typed next belongs in no table, code or formula below.
-  const isAbove = isAtStart(records, end) && (!PROSE.has(last.name) || last.name === 'table.cell')
-  if (!head && rest && !isAbove) return keepEnd(closed, at, { ...end, at: to }, rest)
+  if (!head && rest) return keepEnd(closed, at, { ...end, at: to }, rest)
 
   const kept = head ?? paragraph()
   const caret = { at, offset: kept.text.length }

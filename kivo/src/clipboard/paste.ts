@@ -124,10 +124,10 @@ export function textForPaste({ editor: { selection } }: Engine): Content | null 
 }
 
 /**
- * Whole paragraphs are selected up to the start of the block below them. What is pasted takes their place, and that block is none
- * of it.
+ * Whole paragraphs are selected up to the start of the block below them. What is pasted or typed takes their place, and that block
+ * is none of it.
  */
-function leaveNextBlock({ editor: { selection } }: Engine): void {
+export function leaveNextBlock({ editor: { selection } }: Engine): void {
   const ends = selection.getTextSelection()
   if (!ends || ends.isSelectionInSameBlock) return
   const [start, end] = inOrder(ends)
