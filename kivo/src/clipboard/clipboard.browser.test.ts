@@ -175,6 +175,18 @@ describe('a copy', () => {
     expect(await clipboard()).toEqual({ 'text/plain': 'a **b**\n' })
   })
 
+  // An editor of another program keeps the mark of the copy, but its text is no Markdown.
+  test.each(['- a **b**\n- c\n', '  • a b\n  • c'])(
+    'that comes back with the text %j is what it was',
+    async (text) => {
+      open('- |a **b**\n- c|')
+      const { html } = copySelection(page.kivo, CopyType.COPY_AS_RICH)
+      await page.press('Control+a Control+a Delete')
+      offer({ html, text })
+      expect(page.shown).toBe('- a **b**\n- c|')
+    },
+  )
+
   test.each(['17\\. x', '\\- x', '\\* x', '\\# x', '\\> x', 'a\n\\- x'])(
     'of the text %j has no backslash in other programs, and gets it back here',
     async (text) => {
@@ -196,7 +208,9 @@ describe('a copy', () => {
     )
     globalThis.DIRNAME = undefined
     page.kivo.domNode.dir = 'rtl'
-    expect((await copyAs('copyAsRich'))['text/html']).toContain('<div data-quirelle-markdown="1" dir="rtl">')
+    expect((await copyAs('copyAsRich'))['text/html']).toMatch(
+      /<div data-quirelle-markdown="1" [^<>]*dir="rtl">/,
+    )
   })
 
   test.each([

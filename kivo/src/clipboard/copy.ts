@@ -65,6 +65,7 @@ function clipboardData(
       return {
         html: markAsMarkdown(
           getSanitizeClipboardHtml(copied.markdown, options, labels),
+          copied.text,
           isRightToLeft(domNode),
         ),
         text: copied.text,

@@ -1,6 +1,10 @@
 import { resolveExportImageSrc, resolveLinkHref } from '../utils/image'
 
 const MARK = 'data-quirelle-markdown'
+/** How many letters and signs that Markdown has: an editor that keeps the mark offers another text when its own is copied. */
+const LENGTH = 'data-quirelle-length'
+
+const lengthOf = (markdown: string): string => String(markdown.replace(/\s/g, '').length)
 
 /** Blocks that word processors take for a part of the line before them. */
 const UNKNOWN_BLOCKS =
@@ -19,7 +23,7 @@ export const parseHtml = (html: string): Document => new DOMParser().parseFromSt
  * Marks HTML whose plain-text flavour is its Markdown, which a later paste prefers. Other programs do not know the
  * document's folder, so files are named in full, and drop the boxes of tasks, unless these are text.
  */
-export function markAsMarkdown(html: string, isRightToLeft: boolean): string {
+export function markAsMarkdown(html: string, markdown: string, isRightToLeft: boolean): string {
   const page = parseHtml(html)
   for (const image of page.querySelectorAll('img[src]'))
     image.setAttribute('src', resolveExportImageSrc(image.getAttribute('src') ?? ''))
@@ -30,6 +34,7 @@ export function markAsMarkdown(html: string, isRightToLeft: boolean): string {
   carryLooks(page)
   const wrapper = page.createElement('div')
   wrapper.setAttribute(MARK, '1')
+  wrapper.setAttribute(LENGTH, lengthOf(markdown))
   if (isRightToLeft) wrapper.dir = 'rtl'
   wrapper.append(...page.body.childNodes)
   // Without a body around them, LibreOffice leaves out the texts of elements that it does not know.
@@ -60,8 +65,14 @@ function carryLooks(page: Document): void {
   }
 }
 
-export function isMarkedAsMarkdown(html: string): boolean {
+/** Whether `text`, which comes with the HTML, is the Markdown that it was made of. */
+export function isMarkedAsMarkdown(html: string, text: string): boolean {
   if (!html.includes(MARK)) return false
   const [wrapper, ...others] = parseHtml(html).body.children
-  return others.length === 0 && wrapper?.localName === 'div' && wrapper.getAttribute(MARK) === '1'
+  return (
+    others.length === 0 &&
+    wrapper?.localName === 'div' &&
+    wrapper.getAttribute(MARK) === '1' &&
+    (wrapper.getAttribute(LENGTH) ?? lengthOf(text)) === lengthOf(text)
+  )
 }

@@ -40,7 +40,7 @@ export function readPaste(data: DataTransfer): PasteData {
   return {
     text,
     // The text beside a copy of this editor is the Markdown that its HTML was made of.
-    html: text && isMarkedAsMarkdown(html) ? '' : asHtml(html, text),
+    html: text && isMarkedAsMarkdown(html, data.getData('text/plain')) ? '' : asHtml(html, text),
     pasteType: PasteType.NORMAL,
     own,
     language: languageOf(data.getData('vscode-editor-data')),
