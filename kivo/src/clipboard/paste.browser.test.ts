@@ -62,6 +62,12 @@ describe('pasted text', () => {
     ],
     ['an item with the first of those inside', '- x\n  - y\n  - \n', '- |a', '- x\n  - y\n- |a'],
     ['items with their end behind a text', ownBlocks('x\n\n1. y\n2. \n'), 'a|', 'ax\n\n1. y|'],
+    [
+      'a table of HTML',
+      ownBlocks('<table>\n<tr><td>x</td></tr>\n</table>'),
+      '|',
+      '<table>\n<tr><td>x</td></tr>\n</table>|',
+    ],
     ['quoted ones', ownBlocks('> x\n>\n> 1. y\n> 2. \n'), 'a|', 'a\n\n> x\n>\n> 1. y|'],
     ['items with their start', '- \n- a\n', '- z|\n- c', '- z\n- a|\n- c'],
     ['tasks with their start', '- [ ] \n- [x] a\n', '- [ ] z|', '- [ ] z\n- [x] a|'],

@@ -76,10 +76,11 @@ export async function loadHtmlConverter(): Promise<void> {
  */
 export function pastedMarkdown(data: PasteData, options: KivoOptions): string {
   const { bulletListMarker } = options
-  const { text, html, language, pasteType } = data
+  const { text, html, language, pasteType, own } = data
   if (pasteType === PasteType.PASTE_AS_PLAIN_TEXT) return text
   if (language !== undefined) return isProse(language) || !text.includes('\n') ? text : asCode(text, language)
-  const source = html || (isTable(text) ? text : '')
+  // In a document of this editor, a table is HTML because its author wants it so.
+  const source = html || (!own && isTable(text) ? text : '')
   const marker = bulletListMarker === '*' || bulletListMarker === '+' ? bulletListMarker : '-'
   const converter = Converter && new Converter({ bulletListMarker: marker })
   const markdown =
