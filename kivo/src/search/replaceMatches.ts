@@ -5,7 +5,8 @@ import type { Engine, SelectionEndpoint } from '../engine'
 import { withoutEmptyFormats } from '../inline/formats/cutParts'
 import { drawMany } from '../inline/keepSelection'
 import { resolveTextSelectionEndpoints } from '../selection/state'
-import { changedText, placeAfter, type TextChange } from '../utils/textChange'
+import { asText } from '../state/textLines'
+import { changedText, placeAfter, type TextChange, textChange } from '../utils/textChange'
 import type { SearchMatch } from './documentMatches'
 
 /** Puts other texts in the place of matches, as one undo step. The caret stays where it was in its text. */
@@ -33,6 +34,10 @@ export function replaceMatches(
       // The language of a code is a property of its block.
       if (block instanceof LangInputContent) block.getAnchor().lang = changedText(block.text, replacements)
       else block.edit(replacements)
+      // What is left of a sentence begins no block.
+      const isCut = block.parent?.blockName === 'paragraph' && replacements.every(({ insert }) => !insert)
+      const left = isCut ? asText(block.text) : block.text
+      if (left !== block.text) block.edit(textChange(block.text, left))
     }
     drawMany(() => {
       for (const block of byBlock.keys()) block.showText()

@@ -288,6 +288,7 @@ describe('replacing', () => {
       ['3\\. March, Edda', '3\\. March, Ilse', '4\\. March'],
     ],
     ['March 1st', '1. March', 'March 1st, Edda\n\nMarch 1st, Ilse', ['1\\. March, Edda', '1\\. March, Ilse']],
+    ['Well, ', '', 'Well, - no. Well, yes.\n\nWell, # a', ['\\- no. yes.', '\\# a']],
     ['Am 1', '1', '- Am 1. Mai\n- Am 1. Mai', ['- 1\\. Mai\n- 1\\. Mai']],
     ['• ', '- ', '• a\n\n• b', ['- a', '- b']],
     ['• ', '1. ', '• a\n\n• b', ['1. a', '2. b']],
