@@ -6,6 +6,7 @@ import { asBuffer } from '../ipc/pandoc/archive'
 import { exportedTree, finishedFile, withPictures } from '../ipc/pandoc/exportWork'
 import { picturesIn, unpackedPictures } from '../ipc/pandoc/importedPictures'
 import { countComments, importedTree, readableText } from '../ipc/pandoc/importWork'
+import { skippedTex } from '../ipc/pandoc/skippedTex'
 import { similarNames } from './similarNames'
 
 /** What `WorkApart` can be asked for. Values and results are copied from thread to thread. */
@@ -15,6 +16,7 @@ const work = {
   picturesIn,
   unpackedPictures,
   importedTree,
+  skippedTex,
   exportedTree,
   withPictures,
   finishedFile,

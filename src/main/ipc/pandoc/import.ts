@@ -54,8 +54,9 @@ export async function openPandocFile(
   try {
     const extension = extname(path).toLowerCase()
     const format = FORMATS[extension]
+    const isTex = format === 'latex'
     // Pandoc would open the files that a document names.
-    const parameters = ['--sandbox', ...(format ? ['-f', format] : [])]
+    const parameters = ['--sandbox', ...(format ? ['-f', format] : []), ...(isTex ? ['--verbose'] : [])]
     // A large file may take its time; a disk that does not respond at all is reported sooner.
     await disk.requireOrdinaryFile(path)
     const file = REWRITTEN.includes(extension) ? await unhurriedDisk.readBytes(path) : null
@@ -74,7 +75,13 @@ export async function openPandocFile(
     const notLoaded = refused.map((name) => t('dialog.exportNotLoaded', { name }))
     const count = file ? await apart.run('countComments', file, extension) : 0
     const comments = count > 0 ? [t('dialog.importNoComments', { count })] : []
-    const warnings = summarizePandocWarnings([...comments, ...notLoaded, read.complaint].join('\n'))
+    const said = isTex
+      ? await apart.run('skippedTex', read.complaint, asBuffer(text ?? file ?? new Uint8Array()).toString())
+      : { warnings: read.complaint, skipped: [] }
+    const skipped = said.skipped.map((name) => t('dialog.exportLeftOut', { name }))
+    const warnings = summarizePandocWarnings(
+      [...comments, ...notLoaded, ...skipped, said.warnings].join('\n'),
+    )
     if (warnings) notify('warning', warnings)
   } catch (error) {
     log.error('Error while converting file:', error)

@@ -332,6 +332,19 @@ describe('the installed pandoc', () => {
     )
   })
 
+  test('says which words of a text in LaTeX are missing', async () => {
+    const path = join(folder, 'a.tex')
+    const table = '\\begin{tabular}{ll}a & \\chem{b} \\end{tabular}'
+    writeFileSync(
+      path,
+      `\\pagestyle{plain}\\maketitle\\vspace{1cm} \\ce{H2O\nb} \\unknown{\\small} \\input{c} ${table}`,
+    )
+    const { warning } = await importFile(path)
+    expect(warning).toMatch(
+      /^dialog.exportLeftOut \\ce\{H2O b}\ndialog.exportLeftOut \\chem\n\[WARNING] .* c\.tex at line/,
+    )
+  })
+
   test.each([
     ['docx', /^word\/comments\.xml$/, / \/>/, '><w:comment w:id="7" /></w:comments>'],
     ['odt', /^content\.xml$/, /(?=<\/text:p>)/, '<office:annotation><text:p>b</text:p></office:annotation>'],
