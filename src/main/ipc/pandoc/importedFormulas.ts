@@ -12,6 +12,9 @@ const REWRITES: readonly (readonly [RegExp, string | ((all: string, name: string
   [/\\(?:label|index|vspace\*?)\s*\{[^{}]*\}/g, ''],
   [/\\(?:hfill|noindent|protect|qedhere|xspace|lefteqn|ensuremath)(?![a-z])/gi, ''],
   [/\\(?:eq)?ref\s*\{([^{}]*)\}/g, (_, name) => named(name)],
+  // Boxes of a text.
+  [/(?<!\\)\\\/\\\/(?=\{)/g, '\\fbox'],
+  [/(?<!\\)\\\/(?=\{)/g, '\\text'],
   [/\\(?:mbox|textsc)(?![a-z])/gi, '\\text'],
   [/\\intertext\s*(\{(?:[^{}]|\{[^{}]*\})*\})/g, '\\text$1\\\\'],
   // Letters of formulas, which programs write as words.

@@ -206,6 +206,11 @@ describe('the installed pandoc', () => {
       '\\texttt{a\\textbar{}b\\textquotesingle{}} 5 \\texteuro{} \\verb|\\texteuro|',
       "`a|b'` 5 € `\\texteuro`\n",
     ],
+    [
+      'words in boxes',
+      '\\fbox{\\begin{minipage}{9em}a\\end{minipage}} \\makebox[1em][l]{b} \\raisebox{1pt}{c} \\scalebox{2}{d} \\resizebox{1em}{!}{e} \\rotatebox[x=1]{9}{f} \\glqq g\\grqq{} $\\fbox{h} \\makebox{i}$',
+      'a\n\nb c d e f „g“ $\\fbox{h} \\text{i}$\n',
+    ],
   ])('brings %s from LaTeX', async (_, tex, markdown) => {
     const path = join(folder, 'a.tex')
     writeFileSync(path, tex)

@@ -40,8 +40,15 @@ const SIGNS = String.raw`
   textleftarrow ← textrightarrow → textuparrow ↑ textdownarrow ↓ textlangle ⟨ textrangle ⟩ textbar | textbardbl ‖
   textbrokenbar ¦ textbraceleft \{ textbraceright \} textellipsis … textendash – textemdash — textexclamdown ¡
   textquestiondown ¿ quotedblbase „ quotesinglbase ‚ guillemotleft « guillemotright » guilsinglleft ‹ guilsinglright ›
+  glqq „ grqq “ glq ‚ grq ‘ flqq « frqq » flq ‹ frq ›
   textquotedbl " textquotesingle ${QUOTE} textasciigrave ${GRAVE}`
 const NAMES_OF_SIGNS = SIGNS.replace(/\s*(\w+) (\S+)/g, '\\newcommand\\$1{$2}')
+
+/** Boxes, which pandoc would leave out with their words. In a formula, what they are made of says that there was one. */
+const BOXES = String.raw`
+  \newcommand\wordsofbox[2][]{\/{#2}} \newcommand\makebox[1][]{\wordsofbox} \newcommand\fbox[1]{\/\/{#1}}
+  \newcommand\framebox[1][]{\wordsofbox} \newcommand\raisebox[1]{\makebox} \newcommand\scalebox[1]{\wordsofbox}
+  \newcommand\resizebox[2]{\wordsofbox} \newcommand\rotatebox[2][]{\wordsofbox}`.replace(/\s+/g, '')
 
 const COMMENT = /(?<!\\)%.*\n/g
 
@@ -54,6 +61,7 @@ const NAME_OF_SOURCE = /^([ \t]*)\\bibitem\s*(?:\[[^\]]*\])?\s*\{([^{}]*)\}/gm
  */
 export const readableTex = (text: string): string =>
   NAMES_OF_SIGNS +
+  BOXES +
   text
     .replace(TABLE, (all: string, _code, start = '', columns = '') =>
       start ? `${start}{${plainColumns(columns.slice(1, -1).replace(COMMENT, ''))}}` : all,
