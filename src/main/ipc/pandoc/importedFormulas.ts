@@ -15,7 +15,7 @@ const REWRITES: readonly (readonly [RegExp, string | ((all: string, name: string
   // Boxes of a text.
   [/(?<!\\)\\\/\\\/(?=\{)/g, '\\fbox'],
   [/(?<!\\)\\\/(?=\{)/g, '\\text'],
-  [/\\(?:mbox|textsc)(?![a-z])/gi, '\\text'],
+  [/\\(?:mbox|textsc)(?![a-z])|\\multicolumn(?:\s*\{[^{}]*\}){2}(?=\s*\{)/gi, '\\text'],
   [/\\intertext\s*(\{(?:[^{}]|\{[^{}]*\})*\})/g, '\\text$1\\\\'],
   // Letters of formulas, which programs write as words.
   [/\\text\s*\{\s*([\u2100-\u214f])\s*\}/g, '$1'],

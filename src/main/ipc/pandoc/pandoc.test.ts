@@ -211,6 +211,11 @@ describe('the installed pandoc', () => {
       '\\fbox{\\begin{minipage}{9em}a\\end{minipage}} \\makebox[1em][l]{b} \\raisebox{1pt}{c} \\scalebox{2}{d} \\resizebox{1em}{!}{e} \\rotatebox[x=1]{9}{f} \\glqq g\\grqq{} $\\fbox{h} \\makebox{i}$',
       'a\n\nb c d e f „g“ $\\fbox{h} \\text{i}$\n',
     ],
+    [
+      'what stands around and in the cells of a table',
+      '\\begin{tabular}{>{$}l<{$}r<{ Euro}>{\\bfseries}l}\\pi r^2 & 2 & \\makecell{a\\\\b} \\\\ c & 3 & d\\end{tabular}',
+      '|           |        |     |\n|:----------|-------:|:----|\n| $\\pi r^2$ | 2 Euro | a b |\n| $c$       | 3 Euro | d   |\n',
+    ],
   ])('brings %s from LaTeX', async (_, tex, markdown) => {
     const path = join(folder, 'a.tex')
     writeFileSync(path, tex)

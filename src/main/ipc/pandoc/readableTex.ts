@@ -1,13 +1,18 @@
 /** What stands in braces, with others in it. */
 const GROUP = '\\{(?:[^{}]|\\{(?:[^{}]|\\{(?:[^{}]|\\{[^{}]*\\})*\\})*\\})*\\}'
-/** Or code, in which a table is none. */
+/** The beginning of a table, or a cell of several lines; or code, in which there is neither. */
 const TABLE = new RegExp(
-  `\\\\begin\\{(verbatim|lstlisting|minted)\\}.*?\\\\end\\{\\1\\}|(\\\\begin\\{(?:tabular|longtable)\\}(?:\\[[^\\]]*\\])?)(${GROUP})`,
+  [
+    '\\\\begin\\{(verbatim|lstlisting|minted)\\}.*?\\\\end\\{\\1\\}',
+    `(\\\\begin\\{(?:tabular|longtable)\\}(?:\\[[^\\]]*\\])?)(${GROUP})`,
+    `\\\\(?:makecell|shortstack)\\*?\\s*(?:\\[[^\\]]*\\])?\\s*(${GROUP})`,
+  ].join('|'),
   'gs',
 )
-/** A column, with what is done before and after each of its cells, or what stands between two. */
+const END_OF_LINE = /\\\\(?:\[[^\]]*\])?\s*/g
+/** A column, with what stands before or after each of its cells, or between two. */
 const COLUMN = new RegExp(
-  `[@!<]\\s*${GROUP}|(?:>\\s*(${GROUP}))?\\s*([a-z])(?:\\[[^\\]]*\\])?(?:\\s*${GROUP})*`,
+  `[@!]\\s*${GROUP}|<\\s*(${GROUP})|(?:>\\s*(${GROUP}))?\\s*([a-z])(?:\\[[^\\]]*\\])?(?:\\s*${GROUP})*`,
   'gi',
 )
 
@@ -63,9 +68,10 @@ export const readableTex = (text: string): string =>
   NAMES_OF_SIGNS +
   BOXES +
   text
-    .replace(TABLE, (all: string, _code, start = '', columns = '') =>
-      start ? `${start}{${plainColumns(columns.slice(1, -1).replace(COMMENT, ''))}}` : all,
-    )
+    .replace(TABLE, (all: string, _code, start = '', columns = '', lines = '') => {
+      if (lines) return `\\/${lines.replace(END_OF_LINE, ' ')}`
+      return start ? `${start}{${plainColumns(columns.slice(1, -1).replace(COMMENT, ''))}}` : all
+    })
     .replace(COLOURED_CODE, (_, code: string) => `\\begin{verbatim}\n${plainCode(code)}\\end{verbatim}`)
     .split(SOURCES)
     .map((part, index) => (index > 0 ? withNamesOfSources(part) : part))
@@ -82,11 +88,15 @@ export const withStraightMarks = (read: string): string => read.replaceAll(QUOTE
 const plainColumns = (columns: string): string =>
   /\*\s*\{/.test(columns)
     ? columns
-    : columns.replace(COLUMN, (_, before = '', kind = '') => {
-        if (!kind) return ''
-        if (/[rSD]/.test(kind) || before.includes('\\raggedleft')) return 'r'
-        return kind === 'c' || before.includes('\\centering') ? 'c' : 'l'
+    : columns.replace(COLUMN, (_, after = '', before = '', kind = '') => {
+        if (!kind) return hasText(after) ? `<${after}` : ''
+        const start = hasText(before) ? `>${before}` : ''
+        if (/[rSD]/.test(kind) || before.includes('\\raggedleft')) return `${start}r`
+        return start + (kind === 'c' || before.includes('\\centering') ? 'c' : 'l')
       })
+
+/** Whether more than commands stands there. Behind these, pandoc would lose a cell that covers several columns. */
+const hasText = (group: string): boolean => /[^\s{}]/.test(group.replace(/\\[a-z]+(?:\s*\{[^{}]*\})*/gi, ''))
 
 const plainCode = (code: string): string =>
   code
