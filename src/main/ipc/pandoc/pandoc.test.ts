@@ -138,6 +138,13 @@ describe('the installed pandoc', () => {
       'Start\n\na b cd\n\nf\n',
     ],
     [
+      'odt',
+      /^content\.xml$/,
+      '</office:text>',
+      '<text:p>a <text:a xlink:href="b"><text:span>c<draw:frame><draw:image xlink:href="d"/></draw:frame></text:span>e</text:a></text:p><text:p><draw:a xlink:href="b"><draw:frame><draw:image xlink:href="d"/></draw:frame></draw:a></text:p>',
+      'Start\n\na [c](b)![](d)[e](b)\n\n![](d)\n',
+    ],
+    [
       'docx',
       /^word\/document\.xml$/,
       '<w:sectPr',

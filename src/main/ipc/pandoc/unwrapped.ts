@@ -4,12 +4,14 @@ interface Place {
   cells: number
   /** An item of a list has begun, and its text has not. */
   isItem: boolean
+  /** The beginnings of the formats and links around it. */
+  readonly formats: string[]
 }
 
-const newPlace = (): Place => ({ paragraphs: 0, cells: 0, isItem: false })
+const newPlace = (): Place => ({ paragraphs: 0, cells: 0, isItem: false, formats: [] })
 
 const OPEN_DOCUMENT_TAG =
-  /<\/?(text:(?:p|h|list|list-item|list-header|section|note-body)|table:(?:table(?:-header-rows|-column|-row|-cell)?|covered-table-cell)|draw:(?:frame|text-box))(?=[\s/>])(?:[^<>"]|"[^<"]*")*>/g
+  /<\/?(text:(?:p|h|a|span|list|list-item|list-header|section|note-body)|table:(?:table(?:-header-rows|-column|-row|-cell)?|covered-table-cell)|draw:(?:frame|text-box))(?=[\s/>])(?:[^<>"]|"[^<"]*")*>/g
 
 /** How an index is made, beside what it says. */
 const INDEX_SOURCE = /<text:([a-z-]+-source)(?=[\s>])[^<>]*(?<!\/)>.*?<\/text:\1>/gs
@@ -19,14 +21,14 @@ const SKIPPED = [
   'text:(?:sender-[a-z-]+|author|chapter|creator|description|expression|keywords|measure|subject|user-defined)',
   'text:(?:conditional-text|placeholder|printed-by|meta|meta-field|ruby|ruby-base|ruby-text)',
   'text:(?:bibliography|index-body|numbered-paragraph|table-of-content)',
-  'draw:(?:custom-shape|g|rect|ellipse)|loext:content-control|table:table-(?:rows|row-group)',
+  'draw:(?:a|custom-shape|g|rect|ellipse)|loext:content-control|table:table-(?:rows|row-group)',
 ].join('|')
 const SKIPPED_TAG = new RegExp(`</?(?:${SKIPPED})(?=[\\s/>])(?:[^<>"]|"[^<"]*")*>`, 'g')
 
 /**
- * The content of an OpenDocument file with everything where pandoc reads it. It skips sections and text boxes, takes
- * nothing but the paragraphs of a cell, and loses the heads of tables, which become ordinary rows, and the formulas that it
- * wrote itself.
+ * The content of an OpenDocument file with everything where pandoc reads it. It skips sections, text boxes,
+ * and pictures and formulas within formatted words, takes nothing but the paragraphs of a cell, and
+ * loses the heads of tables, which become ordinary rows, and the formulas that it wrote itself.
  */
 export function unwrappedOpenDocument(xml: string): string {
   const outside: Place[] = []
@@ -49,8 +51,15 @@ export function unwrappedOpenDocument(xml: string): string {
         const next = readable.slice(index + tag.length, index + tag.length + 100)
         const isBox = isEnd ? boxes.pop() : /^\s*<draw:text-box/.test(next)
         if (!isEnd) boxes.push(isBox === true)
-        return isBox ? '' : tag
+        if (isBox) return ''
+        const { formats } = place
+        return isEnd ? tag + formats.join('') : formats.map(endOfFormat).reverse().join('') + tag
       }
+      case 'text:span':
+      case 'text:a':
+        if (isEnd) place.formats.pop()
+        else if (!isEmpty) place.formats.push(tag)
+        return tag
       case 'text:note-body':
         if (!isEnd) outside.push(place)
         place = (isEnd && outside.pop()) || newPlace()
@@ -71,6 +80,8 @@ export function unwrappedOpenDocument(xml: string): string {
     }
   })
 }
+
+const endOfFormat = (tag: string): string => (tag.startsWith('<text:a') ? '</text:a>' : '</text:span>')
 
 /** A paragraph within another one, as in a text box, becomes lines of that. */
 function paragraphTag(isEnd: boolean, isEmpty: boolean, tag: string, place: Place): string {
@@ -135,6 +146,7 @@ export function unwrappedWord(document: string): string {
 }
 
 const TABLE_TAG = /<(\/?)w:(tbl|tblGrid|gridCol|tr|tc|gridSpan)(?=[\s/>])([^<>]*)>/g
+
 /** Word knows 63. */
 const MOST_COLUMNS = 1000
 
