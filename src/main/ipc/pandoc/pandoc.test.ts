@@ -145,6 +145,13 @@ describe('the installed pandoc', () => {
       'Start\n\na [c](b)![](d)[e](b)\n\n![](d)\n',
     ],
     [
+      'odt',
+      /^content\.xml$/,
+      '</office:text>',
+      '<table:table><table:table-row><table:table-cell table:number-columns-spanned="3" table:number-rows-spanned="2"><text:p>a</text:p></table:table-cell><table:covered-table-cell table:number-columns-repeated="2"/><table:table-cell><text:p>b</text:p></table:table-cell></table:table-row><table:table-row><table:covered-table-cell/><table:covered-table-cell/><table:covered-table-cell/><table:table-cell><text:p>c</text:p></table:table-cell></table:table-row></table:table>',
+      'Start\n\n|     |     |     |     |\n|-----|-----|-----|-----|\n| a   |     |     | b   |\n|     |     |     | c   |\n',
+    ],
+    [
       'docx',
       /^word\/document\.xml$/,
       '<w:sectPr',

@@ -13,6 +13,9 @@ const newPlace = (): Place => ({ paragraphs: 0, cells: 0, isItem: false, formats
 const OPEN_DOCUMENT_TAG =
   /<\/?(text:(?:p|h|a|span|list|list-item|list-header|section|note-body)|table:(?:table(?:-header-rows|-column|-row|-cell)?|covered-table-cell)|draw:(?:frame|text-box))(?=[\s/>])(?:[^<>"]|"[^<"]*")*>/g
 
+/** More than a page has room for. */
+const MOST_COLUMNS = 1000
+
 /** How an index is made, beside what it says. */
 const INDEX_SOURCE = /<text:([a-z-]+-source)(?=[\s>])[^<>]*(?<!\/)>.*?<\/text:\1>/gs
 /** Pandoc leaves these out with all their text: fields, readings, indexes, shapes and groups of rows. */
@@ -27,7 +30,7 @@ const SKIPPED_TAG = new RegExp(`</?(?:${SKIPPED})(?=[\\s/>])(?:[^<>"]|"[^<"]*")*
 
 /**
  * The content of an OpenDocument file with everything where pandoc reads it. It skips sections, text boxes,
- * and pictures and formulas within formatted words, takes nothing but the paragraphs of a cell, and
+ * cells that others cover, and pictures and formulas within formatted words, takes nothing but the paragraphs of a cell, and
  * loses the heads of tables, which become ordinary rows, and the formulas that it wrote itself.
  */
 export function unwrappedOpenDocument(xml: string): string {
@@ -72,7 +75,7 @@ export function unwrappedOpenDocument(xml: string): string {
         if (place.paragraphs > 0) return ''
         const depth = isEnd ? --place.cells : place.cells
         if (!isEnd && !isEmpty) place.cells++
-        return depth > 0 ? '' : tag
+        return depth > 0 ? '' : cellTag(tag, isEmpty)
       }
       default:
         if (name === 'text:list-item') place.isItem = !isEnd
@@ -82,6 +85,13 @@ export function unwrappedOpenDocument(xml: string): string {
 }
 
 const endOfFormat = (tag: string): string => (tag.startsWith('<text:a') ? '</text:a>' : '</text:span>')
+
+/** A cell that another one covers becomes an empty one. */
+function cellTag(tag: string, isEmpty: boolean): string {
+  const count = isEmpty ? Number(/-columns-repeated="(\d+)"/.exec(tag)?.[1] ?? 1) : 1
+  const cell = tag.replace(/covered-|\stable:number-(?:columns|rows)-(?:repeated|spanned)="[^"]*"/g, '')
+  return cell.repeat(Math.min(count, MOST_COLUMNS))
+}
 
 /** A paragraph within another one, as in a text box, becomes lines of that. */
 function paragraphTag(isEnd: boolean, isEmpty: boolean, tag: string, place: Place): string {
@@ -146,9 +156,6 @@ export function unwrappedWord(document: string): string {
 }
 
 const TABLE_TAG = /<(\/?)w:(tbl|tblGrid|gridCol|tr|tc|gridSpan)(?=[\s/>])([^<>]*)>/g
-
-/** Word knows 63. */
-const MOST_COLUMNS = 1000
 
 interface WordTable {
   /** Where its columns are announced, or should be. */
