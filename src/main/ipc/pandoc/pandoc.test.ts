@@ -169,6 +169,13 @@ describe('the installed pandoc', () => {
       'docx',
       /^word\/document\.xml$/,
       '<w:sectPr',
+      `<w:p>${run('a')}<w:r><w:sym w:font="Wingdings" w:char="F0E0"/></w:r>${run('b')}<w:r><w:sym w:char="f04a" w:font="Wingdings"/><w:sym w:font="Symbol" w:char="F061"/></w:r></w:p><w:sectPr`,
+      'Start\n\na→b☺α\n',
+    ],
+    [
+      'docx',
+      /^word\/document\.xml$/,
+      '<w:sectPr',
       `<w:p>${run('Table 1: a')}</w:p><w:tbl><w:tblPr><w:tblCaption w:val="a"/></w:tblPr><w:tr><w:tc><w:p>${run('b')}</w:p></w:tc></w:tr></w:tbl><w:sectPr`,
       'Start\n\nTable 1: a\n\n|     |\n|-----|\n| b   |\n',
     ],

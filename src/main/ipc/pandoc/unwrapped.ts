@@ -113,17 +113,26 @@ const MATH_UNKNOWN = /<w:document(?=[\s>])(?![^<>]*\sxmlns:m=)/
 const RUBY =
   /<w:ruby>(?:(?!<w:r(?:t|uby)>).)*<w:rt>((?:(?!<\/?w:ruby>).)*)<\/w:rt>\s*<w:rubyBase>((?:(?!<\/?w:ruby>).)*)<\/w:rubyBase>\s*<\/w:ruby>/gs
 
+const SIGN = /<w:sym(?=[^<>]*\sw:font="Wingdings")[^<>]*\sw:char="F0([\dA-F]{2})"[^<>]*\/>/gi
+/** What Word makes of arrows and faces while they are typed, and the marks of a form, by their places in that font. */
+const SIGNS = new Map(
+  'E0→ DF← E8⇒ E7⇐ F3⇔ 4A☺ 4B😐 4C☹ FC✓ FB✗ FE☑ FD☒ A8☐ 6F☐'
+    .split(' ')
+    .map((sign) => [sign.slice(0, 2), sign.slice(2)]),
+)
+
 const WORD_TAG = /<\/?(w:p|w:txbxContent|mc:Fallback)(?=[\s/>])(?:[^<>"]|"[^<"]*")*>/g
 
 /**
- * The content of a Word file with everything where pandoc reads it. It skips fields, readings, formulas, columns that are not
- * announced and text boxes, which come behind the paragraphs that they belong to.
+ * The content of a Word file with everything where pandoc reads it. It skips fields, readings, signs of other fonts, formulas,
+ * columns that are not announced and text boxes, which come behind the paragraphs that they belong to.
  */
 export function unwrappedWord(document: string): string {
   const runs = document
     .replace(MATH_UNKNOWN, `$& xmlns:m="${MATH}"`)
     .replace(AROUND_RUNS, '')
     .replace(RUBY, '</w:r>$2$1<w:r>')
+    .replace(SIGN, (_, place: string) => `<w:t>${SIGNS.get(place.toUpperCase()) ?? '\ufffd'}</w:t>`)
   const xml = withColumns(runs)
   let text = ''
   let boxes = ''
