@@ -233,6 +233,11 @@ describe('the installed pandoc', () => {
       'a\n\nb c d e f „g“ $\\fbox{h} \\text{i}$\n',
     ],
     [
+      'the title of a table below a sentence that ends with it',
+      'See b c.\\begin{table}\\caption{b c.}\\begin{tabular}{l}a\\end{tabular}\\end{table}',
+      'See b c.\n\n|     |\n|:----|\n| a   |\n\nb c.\n',
+    ],
+    [
       'what stands around and in the cells of a table',
       '\\begin{tabular}{>{$}l<{$}r<{ Euro}>{\\bfseries}l}\\pi r^2 & 2 & \\makecell{a\\\\b} \\\\ c & 3 & d\\end{tabular}',
       '|           |        |     |\n|:----------|-------:|:----|\n| $\\pi r^2$ | 2 Euro | a b |\n| $c$       | 3 Euro | d   |\n',
@@ -276,6 +281,11 @@ describe('the installed pandoc', () => {
       'every cell of a table',
       '<table><tr><td><code>a|b</code></td><td>c</td></tr><tr><td>d<br>e</td><td>f [1]</td></tr></table>',
       /<td><code>a&#124;b<\/code><\/td>\n<td>c<\/td>[\s\S]*\n<td>f \[1]<\/td>/,
+    ],
+    [
+      'the title of a table once',
+      '<table><caption>a</caption><tr><td><p>b<p>c</td></tr></table>',
+      /^<table>(?:(?!a<)[\s\S])*<\/table>\n\na\n$/,
     ],
     [
       'the text of wrappers',

@@ -92,22 +92,32 @@ function withCaption(block: Element): Element | readonly Element[] {
 
 /** The blocks that stood in wrappers of their own as paragraphs, and every caption once. */
 function apart(list: readonly Element[]): readonly Element[] {
-  return list.map((block, index) => {
+  return list.flatMap((block, index): Element | readonly Element[] => {
     const next = list[index + 1]
     if (block.t === 'Table') {
       const [attributes, [, caption], ...content] = block.c
-      const title = plainText(caption)
-      const isRepeated = [list[index - 1], next].some(
-        (text) => isText(text) && plainText(text.c).endsWith(title),
-      )
-      return isRepeated ? { t: 'Table', c: [attributes, [null, []], ...content] } : block
+      const title = plainText(caption).trim()
+      const isRepeated = [list[index - 1], next].some((text) => isText(text) && says(text, title))
+      const table: Element = { t: 'Table', c: [attributes, [null, []], ...content] }
+      // Pandoc would write it twice beside a table that becomes HTML.
+      return isRepeated ? table : [table, ...caption.map(asParagraph)]
     }
     if (!isText(next)) return block
     const picture = pictureOf(block)
     const isRepeated = picture && plainText(picture.c[1]).trim() === plainText(next.c).trim()
     if (isRepeated) return { t: 'Para', c: [{ t: 'Image', c: [picture.c[0], [], picture.c[2]] }] }
-    return block.t === 'Plain' ? { t: 'Para', c: block.c } : block
+    return asParagraph(block)
   })
+}
+
+const asParagraph = (block: Element): Element => (block.t === 'Plain' ? { t: 'Para', c: block.c } : block)
+
+/** "Table 1:" and its like, before a title. */
+const NUMBER = /^(?:\p{L}{1,20}\.?\s?\S{0,9}\d\S{0,9}\s?[–—-]?\s?)?$/u
+
+function says({ c }: { readonly c: readonly Element[] }, title: string): boolean {
+  const text = plainText(c).trim()
+  return text.endsWith(title) && NUMBER.test(text.slice(0, text.length - title.length))
 }
 
 const isText = (block: Element | undefined): block is Extract<Element, { t: 'Para' | 'Plain' }> =>
