@@ -238,6 +238,11 @@ describe('the installed pandoc', () => {
       'See b c.\n\n|     |\n|:----|\n| a   |\n\nb c.\n',
     ],
     [
+      'a table over several pages',
+      '\\begin{longtable}{ll}\\caption{T}\\\\ a & b \\\\ \\endfirsthead \\caption{More} a & b \\\\ \\endhead more \\\\ \\endfoot \\multicolumn{2}{l}{e} \\\\ \\endlastfoot 1 & 2 \\\\ \\end{longtable}',
+      '| a   | b   |\n|:----|:----|\n| 1   | 2   |\n| e   |     |\n\nT\n',
+    ],
+    [
       'what stands around and in the cells of a table',
       '\\begin{tabular}{>{$}l<{$}r<{ Euro}>{\\bfseries}l}\\pi r^2 & 2 & \\makecell{a\\\\b} \\\\ c & 3 & d\\end{tabular}',
       '|           |        |     |\n|:----------|-------:|:----|\n| $\\pi r^2$ | 2 Euro | a b |\n| $c$       | 3 Euro | d   |\n',

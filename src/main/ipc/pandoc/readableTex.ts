@@ -1,9 +1,13 @@
 /** What stands in braces, with others in it. */
 const GROUP = '\\{(?:[^{}]|\\{(?:[^{}]|\\{(?:[^{}]|\\{[^{}]*\\})*\\})*\\})*\\}'
-/** The beginning of a table, or a cell of several lines; or code, in which there is neither. */
+/** In which nothing is what it looks like. */
+const CODE = '\\\\begin\\{(verbatim|lstlisting|minted)\\}.*?\\\\end\\{\\1\\}'
+const LONG_TABLE = new RegExp(`${CODE}|(\\\\begin\\{longtable\\}.*?)(?=\\\\end\\{longtable\\})`, 'gs')
+const HEAD_OR_FOOT = /(\\end(?:firsthead|head|foot|lastfoot))(?![a-z])/
+/** The beginning of a table, or a cell of several lines. */
 const TABLE = new RegExp(
   [
-    '\\\\begin\\{(verbatim|lstlisting|minted)\\}.*?\\\\end\\{\\1\\}',
+    CODE,
     `(\\\\begin\\{(?:tabular|longtable)\\}(?:\\[[^\\]]*\\])?)(${GROUP})`,
     `\\\\(?:makecell|shortstack)\\*?\\s*(?:\\[[^\\]]*\\])?\\s*(${GROUP})`,
   ].join('|'),
@@ -68,6 +72,7 @@ export const readableTex = (text: string): string =>
   NAMES_OF_SIGNS +
   BOXES +
   text
+    .replace(LONG_TABLE, (all: string, _code, table = '') => (table ? withOneHead(table) : all))
     .replace(TABLE, (all: string, _code, start = '', columns = '', lines = '') => {
       if (lines) return `\\/${lines.replace(END_OF_LINE, ' ')}`
       return start ? `${start}{${plainColumns(columns.slice(1, -1).replace(COMMENT, ''))}}` : all
@@ -83,6 +88,16 @@ const withNamesOfSources = (list: string): string =>
 
 /** What pandoc has read of such a text, as JSON. */
 export const withStraightMarks = (read: string): string => read.replaceAll(QUOTE, "'").replaceAll(GRAVE, '`')
+
+/** A table over several pages without what each of them repeats. Pandoc would take it for rows, and lose the cell behind it. */
+function withOneHead(table: string): string {
+  const [head = '', ...parts] = table.split(HEAD_OR_FOOT)
+  if (!parts[0]?.endsWith('head')) return table
+  const rows = parts.pop() ?? ''
+  const foot = parts.at(-1)?.endsWith('foot') ? (parts.at(-2) ?? '') : ''
+  const hasWords = foot.includes('{') || foot.includes('&')
+  return `${head}\\endhead${hasWords ? `${rows.replace(/\\\\\s*$/, '')}\\\\${foot}` : rows}`
+}
 
 /** Pandoc knows those that are repeated. */
 const plainColumns = (columns: string): string =>
