@@ -238,6 +238,11 @@ describe('the installed pandoc', () => {
       'See b c.\n\n|     |\n|:----|\n| a   |\n\nb c.\n',
     ],
     [
+      'the titles of pictures and code',
+      '\\begin{figure}\\includegraphics{a} \\includegraphics{b}\n% \\caption{c}\n\\caption[d]{e \\emph{f}}\\end{figure}\\begin{lstlisting}[language=Python,caption={g, h}]\n\\caption{i}\n\\end{lstlisting}',
+      '![image](a) ![image](b)\n\ne *f*\n\ng, h\n\n``` python\n\\caption{i}\n```\n',
+    ],
+    [
       'a table over several pages',
       '\\begin{longtable}{ll}\\caption{T}\\\\ a & b \\\\ \\endfirsthead \\caption{More} a & b \\\\ \\endhead more \\\\ \\endfoot \\multicolumn{2}{l}{e} \\\\ \\endlastfoot 1 & 2 \\\\ \\end{longtable}',
       '| a   | b   |\n|:----|:----|\n| 1   | 2   |\n| e   |     |\n\nT\n',

@@ -3,6 +3,19 @@ const GROUP = '\\{(?:[^{}]|\\{(?:[^{}]|\\{(?:[^{}]|\\{[^{}]*\\})*\\})*\\})*\\}'
 /** In which nothing is what it looks like. */
 const CODE = '\\\\begin\\{(verbatim|lstlisting|minted)\\}.*?\\\\end\\{\\1\\}'
 const LONG_TABLE = new RegExp(`${CODE}|(\\\\begin\\{longtable\\}.*?)(?=\\\\end\\{longtable\\})`, 'gs')
+const FIGURE = new RegExp(
+  `${CODE}|\\\\begin\\{((?:wrap)?figure|listing|algorithm)(\\*?)\\}.*?\\\\end\\{\\2\\3\\}`,
+  'gs',
+)
+const CAPTION = `(?<!(?<!\\\\)%[^\\n]*)\\\\caption\\*?\\s*(?:\\[[^\\]]*\\])?\\s*(${GROUP})`
+const CAPTION_OR_CODE = new RegExp(`${CODE}|${CAPTION}`, 'gs')
+const BESIDE_PICTURE = `(?:\\s|\\\\(?:begin|end|label|vspace)\\{[^{}]*\\}(?:\\[[^\\]]*\\])?|\\\\centering|${CAPTION})*`
+const SINGLE_PICTURE = new RegExp(
+  `^${BESIDE_PICTURE}\\\\includegraphics\\s*(?:\\[[^\\]]*\\])?\\s*\\{[^{}]*\\}${BESIDE_PICTURE}$`,
+)
+const TITLE_OF_CODE = new RegExp(
+  `^\\\\begin\\{lstlisting\\}\\[[^\\]]*?(?:caption|title)\\s*=\\s*(${GROUP}|[^,\\]]*)`,
+)
 const HEAD_OR_FOOT = /(\\end(?:firsthead|head|foot|lastfoot))(?![a-z])/
 /** The beginning of a table, or a cell of several lines. */
 const TABLE = new RegExp(
@@ -73,6 +86,9 @@ export const readableTex = (text: string): string =>
   BOXES +
   text
     .replace(LONG_TABLE, (all: string, _code, table = '') => (table ? withOneHead(table) : all))
+    .replace(FIGURE, (all: string, _code, figure = '') =>
+      figure ? withCaption(all) : all.replace(TITLE_OF_CODE, '\n\n{$1}\n\n$&'),
+    )
     .replace(TABLE, (all: string, _code, start = '', columns = '', lines = '') => {
       if (lines) return `\\/${lines.replace(END_OF_LINE, ' ')}`
       return start ? `${start}{${plainColumns(columns.slice(1, -1).replace(COMMENT, ''))}}` : all
@@ -88,6 +104,14 @@ const withNamesOfSources = (list: string): string =>
 
 /** What pandoc has read of such a text, as JSON. */
 export const withStraightMarks = (read: string): string => read.replaceAll(QUOTE, "'").replaceAll(GRAVE, '`')
+
+/** Pandoc brings the caption of a single picture, and no other one. */
+const withCaption = (figure: string): string =>
+  SINGLE_PICTURE.test(figure)
+    ? figure
+    : figure.replace(CAPTION_OR_CODE, (all: string, _code, caption = '') =>
+        caption ? `\n\n${caption}\n\n` : all,
+      )
 
 /** A table over several pages without what each of them repeats. Pandoc would take it for rows, and lose the cell behind it. */
 function withOneHead(table: string): string {
