@@ -243,6 +243,11 @@ describe('the installed pandoc', () => {
       '![image](a) ![image](b)\n\ne *f*\n\ng, h\n\n``` python\n\\caption{i}\n```\n',
     ],
     [
+      'the words before items',
+      '\\begin{itemize}\\item[\\textbf{a}:] b \\begin{description}\\item[c] d\\end{description}\\item[--] e\\end{itemize}',
+      '-   **a**: b\n\n    c  \n    d\n\n-   e\n',
+    ],
+    [
       'a table over several pages',
       '\\begin{longtable}{ll}\\caption{T}\\\\ a & b \\\\ \\endfirsthead \\caption{More} a & b \\\\ \\endhead more \\\\ \\endfoot \\multicolumn{2}{l}{e} \\\\ \\endlastfoot 1 & 2 \\\\ \\end{longtable}',
       '| a   | b   |\n|:----|:----|\n| 1   | 2   |\n| e   |     |\n\nT\n',

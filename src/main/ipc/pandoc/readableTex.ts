@@ -16,6 +16,10 @@ const SINGLE_PICTURE = new RegExp(
 const TITLE_OF_CODE = new RegExp(
   `^\\\\begin\\{lstlisting\\}\\[[^\\]]*?(?:caption|title)\\s*=\\s*(${GROUP}|[^,\\]]*)`,
 )
+const ITEM = new RegExp(
+  `${CODE}|\\\\(begin|end)\\{([a-z]+\\*?)\\}|\\\\item\\s*\\[((?:[^\\[\\]{}]|${GROUP})*)\\]`,
+  'gs',
+)
 const HEAD_OR_FOOT = /(\\end(?:firsthead|head|foot|lastfoot))(?![a-z])/
 /** The beginning of a table, or a cell of several lines. */
 const TABLE = new RegExp(
@@ -94,6 +98,7 @@ export const readableTex = (text: string): string =>
       return start ? `${start}{${plainColumns(columns.slice(1, -1).replace(COMMENT, ''))}}` : all
     })
     .replace(COLOURED_CODE, (_, code: string) => `\\begin{verbatim}\n${plainCode(code)}\\end{verbatim}`)
+    .replace(ITEM, withLabels())
     .split(SOURCES)
     .map((part, index) => (index > 0 ? withNamesOfSources(part) : part))
     .join(SOURCES)
@@ -104,6 +109,17 @@ const withNamesOfSources = (list: string): string =>
 
 /** What pandoc has read of such a text, as JSON. */
 export const withStraightMarks = (read: string): string => read.replaceAll(QUOTE, "'").replaceAll(GRAVE, '`')
+
+/** Rewrites the items of a text in turn: pandoc brings their own marks only where a list describes something. */
+function withLabels() {
+  const open: string[] = []
+  return (all: string, _code?: string, side?: string, name = '', label = ''): string => {
+    if (side === 'begin') open.push(name)
+    else if (side === 'end') open.pop()
+    const isWord = /[\p{L}\d]/u.test(label.replace(/\\[a-z]+(?:\{\d*\})?/gi, ''))
+    return isWord && /^(?:itemize|enumerate)$/.test(open.at(-1) ?? '') ? `\\item {${label}} ` : all
+  }
+}
 
 /** Pandoc brings the caption of a single picture, and no other one. */
 const withCaption = (figure: string): string =>
