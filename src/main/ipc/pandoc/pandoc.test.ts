@@ -254,8 +254,8 @@ describe('the installed pandoc', () => {
     ],
     [
       'what stands around and in the cells of a table',
-      '\\begin{tabular}{>{$}l<{$}r<{ Euro}>{\\bfseries}l}\\pi r^2 & 2 & \\makecell{a\\\\b} \\\\ c & 3 & d\\end{tabular}',
-      '|           |        |     |\n|:----------|-------:|:----|\n| $\\pi r^2$ | 2 Euro | a b |\n| $c$       | 3 Euro | d   |\n',
+      '\\begin{tabular}{>{$}l<{$}r<{ Euro}>{\\bfseries}l}\\pi r^2 & 2 & \\makecell{a\\\\b} \\\\ c & 3 & \\begin{tabular}[t]{@{}l@{}}d\\\\e\\end{tabular}\\end{tabular}',
+      '|           |        |     |\n|:----------|-------:|:----|\n| $\\pi r^2$ | 2 Euro | a b |\n| $c$       | 3 Euro | d e |\n',
     ],
   ])('brings %s from LaTeX', async (_, tex, markdown) => {
     const path = join(folder, 'a.tex')

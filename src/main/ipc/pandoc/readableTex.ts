@@ -21,16 +21,22 @@ const ITEM = new RegExp(
   'gs',
 )
 const HEAD_OR_FOOT = /(\\end(?:firsthead|head|foot|lastfoot))(?![a-z])/
-/** The beginning of a table, or a cell of several lines. */
-const TABLE = new RegExp(
-  [
-    CODE,
-    `(\\\\begin\\{(?:tabular|longtable)\\}(?:\\[[^\\]]*\\])?)(${GROUP})`,
-    `\\\\(?:makecell|shortstack)\\*?\\s*(?:\\[[^\\]]*\\])?\\s*(${GROUP})`,
-  ].join('|'),
+/** Text without an end to its table would need more memory than an expression gets. */
+const LONGEST_TABLE = 1_000_000
+const OTHER_THAN_TABLE = '(?!\\\\(?:begin|end)\\{(?:tabular|longtable)).'
+const INNER_TABLE = `\\\\begin\\{tabular\\}(?:\\[[^\\]]*\\])?\\s*${GROUP}((?:${OTHER_THAN_TABLE}){0,${LONGEST_TABLE}})\\\\end\\{tabular\\}`
+/** What has several lines in a cell. */
+const LINES = new RegExp(
+  `${INNER_TABLE}|\\\\(?:makecell|shortstack|thead|parbox(?:\\[[^\\]]*\\])*\\s*\\{[^{}]*\\})\\*?\\s*(?:\\[[^\\]]*\\])?\\s*(${GROUP})`,
   'gs',
 )
-const END_OF_LINE = /\\\\(?:\[[^\]]*\])?\s*/g
+const OUTER_TABLE = new RegExp(
+  `${CODE}|(?<=\\\\begin\\{(?:tabular|longtable))(?:${OTHER_THAN_TABLE}|${INNER_TABLE}){0,${LONGEST_TABLE}}(?=\\\\end\\{(?:tabular|longtable))`,
+  'gs',
+)
+/** Or code, in which a table is none. */
+const TABLE = new RegExp(`${CODE}|(\\\\begin\\{(?:tabular|longtable)\\}(?:\\[[^\\]]*\\])?)(${GROUP})`, 'gs')
+const END_OF_LINE = /\\\\(?:\[[^\]]*\])?\s*|(?<!\\)&/g
 /** A column, with what stands before or after each of its cells, or between two. */
 const COLUMN = new RegExp(
   `[@!]\\s*${GROUP}|<\\s*(${GROUP})|(?:>\\s*(${GROUP}))?\\s*([a-z])(?:\\[[^\\]]*\\])?(?:\\s*${GROUP})*`,
@@ -93,10 +99,10 @@ export const readableTex = (text: string): string =>
     .replace(FIGURE, (all: string, _code, figure = '') =>
       figure ? withCaption(all) : all.replace(TITLE_OF_CODE, '\n\n{$1}\n\n$&'),
     )
-    .replace(TABLE, (all: string, _code, start = '', columns = '', lines = '') => {
-      if (lines) return `\\/${lines.replace(END_OF_LINE, ' ')}`
-      return start ? `${start}{${plainColumns(columns.slice(1, -1).replace(COMMENT, ''))}}` : all
-    })
+    .replace(OUTER_TABLE, (all: string, code?: string) => (code ? all : all.replace(LINES, inOneLine)))
+    .replace(TABLE, (all: string, _code, start = '', columns = '') =>
+      start ? `${start}{${plainColumns(columns.slice(1, -1).replace(COMMENT, ''))}}` : all,
+    )
     .replace(COLOURED_CODE, (_, code: string) => `\\begin{verbatim}\n${plainCode(code)}\\end{verbatim}`)
     .replace(ITEM, withLabels())
     .split(SOURCES)
@@ -109,6 +115,10 @@ const withNamesOfSources = (list: string): string =>
 
 /** What pandoc has read of such a text, as JSON. */
 export const withStraightMarks = (read: string): string => read.replaceAll(QUOTE, "'").replaceAll(GRAVE, '`')
+
+/** Pandoc would take the lines of a cell for rows, or refuse the whole text. */
+const inOneLine = (_: string, table = '', lines = ''): string =>
+  `\\/{${(table || lines).replace(END_OF_LINE, ' ')}}`
 
 /** Rewrites the items of a text in turn: pandoc brings their own marks only where a list describes something. */
 function withLabels() {
