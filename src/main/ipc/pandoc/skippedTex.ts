@@ -1,9 +1,9 @@
 /** Commands that say how a page looks, or where something is to be found. What stands in their braces is no text. */
 const LAYOUT = new RegExp(
   [
-    '^(?:begin|end|index|typeout|tiny|small|large|huge|mark(?:both|right)|[lrcioe]{1,2}(?:head|foot))$',
+    '^(?:begin|end|index|typeout|tiny|small|large|huge|vtop|mark(?:both|right)|[lrcioe]{1,2}(?:head|foot))$',
     '^(?:addto|addcontents|babel|declare|define|fancy|if|new|renew|pgf|provide|set|use)',
-    '(?:bookmark|cmd|colou?r|counter|env|family|features|file|font|format|geometry|hyphenation|label|language)$',
+    '(?:bookmark|cmd|colou?r|counter|env|exists|family|features|file|font|format|geometry|hyphenation|label|language)$',
     '(?:length|library|message|numbering|options?|package|page|phantom|ref|resource|rule|series|set|setup|shape)$',
     '(?:size|skip|space|spread|style|template|theme|width)$',
   ].join('|'),
