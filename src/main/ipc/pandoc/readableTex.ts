@@ -1,8 +1,6 @@
-/** What stands in braces, with others in it. */
-const GROUP = '\\{(?:[^{}]|\\{(?:[^{}]|\\{(?:[^{}]|\\{[^{}]*\\})*\\})*\\})*\\}'
-/** In which nothing is what it looks like. */
-const CODE = '\\\\begin\\{(verbatim|lstlisting|minted)\\}.*?\\\\end\\{\\1\\}'
-const LONG_TABLE = new RegExp(`${CODE}|(\\\\begin\\{longtable\\}.*?)(?=\\\\end\\{longtable\\})`, 'gs')
+import { CODE, GROUP, readableTables } from './readableTexTables'
+
+/** What has a title below it, or code. */
 const FIGURE = new RegExp(
   `${CODE}|\\\\begin\\{((?:wrap)?figure|listing|algorithm)(\\*?)\\}.*?\\\\end\\{\\2\\3\\}`,
   'gs',
@@ -19,28 +17,6 @@ const TITLE_OF_CODE = new RegExp(
 const ITEM = new RegExp(
   `${CODE}|\\\\(begin|end)\\{([a-z]+\\*?)\\}|\\\\item\\s*\\[((?:[^\\[\\]{}]|${GROUP})*)\\]`,
   'gs',
-)
-const HEAD_OR_FOOT = /(\\end(?:firsthead|head|foot|lastfoot))(?![a-z])/
-/** Text without an end to its table would need more memory than an expression gets. */
-const LONGEST_TABLE = 1_000_000
-const OTHER_THAN_TABLE = '(?!\\\\(?:begin|end)\\{(?:tabular|longtable)).'
-const INNER_TABLE = `\\\\begin\\{tabular\\}(?:\\[[^\\]]*\\])?\\s*${GROUP}((?:${OTHER_THAN_TABLE}){0,${LONGEST_TABLE}})\\\\end\\{tabular\\}`
-/** What has several lines in a cell. */
-const LINES = new RegExp(
-  `${INNER_TABLE}|\\\\(?:makecell|shortstack|thead|parbox(?:\\[[^\\]]*\\])*\\s*\\{[^{}]*\\})\\*?\\s*(?:\\[[^\\]]*\\])?\\s*(${GROUP})`,
-  'gs',
-)
-const OUTER_TABLE = new RegExp(
-  `${CODE}|(?<=\\\\begin\\{(?:tabular|longtable))(?:${OTHER_THAN_TABLE}|${INNER_TABLE}){0,${LONGEST_TABLE}}(?=\\\\end\\{(?:tabular|longtable))`,
-  'gs',
-)
-/** Or code, in which a table is none. */
-const TABLE = new RegExp(`${CODE}|(\\\\begin\\{(?:tabular|longtable)\\}(?:\\[[^\\]]*\\])?)(${GROUP})`, 'gs')
-const END_OF_LINE = /\\\\(?:\[[^\]]*\])?\s*|(?<!\\)&/g
-/** A column, with what stands before or after each of its cells, or between two. */
-const COLUMN = new RegExp(
-  `[@!]\\s*${GROUP}|<\\s*(${GROUP})|(?:>\\s*(${GROUP}))?\\s*([a-z])(?:\\[[^\\]]*\\])?(?:\\s*${GROUP})*`,
-  'gi',
 )
 
 const COLOURED_CODE =
@@ -82,26 +58,19 @@ const BOXES = String.raw`
   \newcommand\framebox[1][]{\wordsofbox} \newcommand\raisebox[1]{\makebox} \newcommand\scalebox[1]{\wordsofbox}
   \newcommand\resizebox[2]{\wordsofbox} \newcommand\rotatebox[2][]{\wordsofbox}`.replace(/\s+/g, '')
 
-const COMMENT = /(?<!\\)%.*\n/g
-
 const SOURCES = '\\begin{thebibliography}'
 const NAME_OF_SOURCE = /^([ \t]*)\\bibitem\s*(?:\[[^\]]*\])?\s*\{([^{}]*)\}/gm
 
 /**
- * Pandoc takes a table for text when it does not know one of its columns, and so the code that it has coloured itself. It
- * leaves out the names by which a text cites its sources.
+ * Pandoc takes the code that it has coloured itself for text. It leaves out the names by which a text cites its sources, the
+ * titles of most figures, and the words that stand before items.
  */
 export const readableTex = (text: string): string =>
   NAMES_OF_SIGNS +
   BOXES +
-  text
-    .replace(LONG_TABLE, (all: string, _code, table = '') => (table ? withOneHead(table) : all))
+  readableTables(text)
     .replace(FIGURE, (all: string, _code, figure = '') =>
       figure ? withCaption(all) : all.replace(TITLE_OF_CODE, '\n\n{$1}\n\n$&'),
-    )
-    .replace(OUTER_TABLE, (all: string, code?: string) => (code ? all : all.replace(LINES, inOneLine)))
-    .replace(TABLE, (all: string, _code, start = '', columns = '') =>
-      start ? `${start}{${plainColumns(columns.slice(1, -1).replace(COMMENT, ''))}}` : all,
     )
     .replace(COLOURED_CODE, (_, code: string) => `\\begin{verbatim}\n${plainCode(code)}\\end{verbatim}`)
     .replace(ITEM, withLabels())
@@ -115,10 +84,6 @@ const withNamesOfSources = (list: string): string =>
 
 /** What pandoc has read of such a text, as JSON. */
 export const withStraightMarks = (read: string): string => read.replaceAll(QUOTE, "'").replaceAll(GRAVE, '`')
-
-/** Pandoc would take the lines of a cell for rows, or refuse the whole text. */
-const inOneLine = (_: string, table = '', lines = ''): string =>
-  `\\/{${(table || lines).replace(END_OF_LINE, ' ')}}`
 
 /** Rewrites the items of a text in turn: pandoc brings their own marks only where a list describes something. */
 function withLabels() {
@@ -138,30 +103,6 @@ const withCaption = (figure: string): string =>
     : figure.replace(CAPTION_OR_CODE, (all: string, _code, caption = '') =>
         caption ? `\n\n${caption}\n\n` : all,
       )
-
-/** A table over several pages without what each of them repeats. Pandoc would take it for rows, and lose the cell behind it. */
-function withOneHead(table: string): string {
-  const [head = '', ...parts] = table.split(HEAD_OR_FOOT)
-  if (!parts[0]?.endsWith('head')) return table
-  const rows = parts.pop() ?? ''
-  const foot = parts.at(-1)?.endsWith('foot') ? (parts.at(-2) ?? '') : ''
-  const hasWords = foot.includes('{') || foot.includes('&')
-  return `${head}\\endhead${hasWords ? `${rows.replace(/\\\\\s*$/, '')}\\\\${foot}` : rows}`
-}
-
-/** Pandoc knows those that are repeated. */
-const plainColumns = (columns: string): string =>
-  /\*\s*\{/.test(columns)
-    ? columns
-    : columns.replace(COLUMN, (_, after = '', before = '', kind = '') => {
-        if (!kind) return hasText(after) ? `<${after}` : ''
-        const start = hasText(before) ? `>${before}` : ''
-        if (/[rSD]/.test(kind) || before.includes('\\raggedleft')) return `${start}r`
-        return start + (kind === 'c' || before.includes('\\centering') ? 'c' : 'l')
-      })
-
-/** Whether more than commands stands there. Behind these, pandoc would lose a cell that covers several columns. */
-const hasText = (group: string): boolean => /[^\s{}]/.test(group.replace(/\\[a-z]+(?:\s*\{[^{}]*\})*/gi, ''))
 
 const plainCode = (code: string): string =>
   code
