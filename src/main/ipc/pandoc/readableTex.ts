@@ -5,7 +5,7 @@ const FIGURE = new RegExp(
   `${CODE}|\\\\begin\\{((?:wrap)?figure|listing|algorithm)(\\*?)\\}.*?\\\\end\\{\\2\\3\\}`,
   'gs',
 )
-const CAPTION = `(?<!(?<!\\\\)%[^\\n]*)\\\\caption\\*?\\s*(?:\\[[^\\]]*\\])?\\s*(${GROUP})`
+const CAPTION = `\\\\caption(?<!(?<!\\\\)%[^\\n]*)\\*?\\s*(?:\\[[^\\]]*\\])?\\s*(${GROUP})`
 const CAPTION_OR_CODE = new RegExp(`${CODE}|${CAPTION}`, 'gs')
 const BESIDE_PICTURE = `(?:\\s|\\\\(?:begin|end|label|vspace)\\{[^{}]*\\}(?:\\[[^\\]]*\\])?|\\\\centering|${CAPTION})*`
 const SINGLE_PICTURE = new RegExp(
