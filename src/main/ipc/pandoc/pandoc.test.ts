@@ -924,14 +924,24 @@ describe('an export with pandoc', () => {
     )
   })
 
-  test('gives each column of a table the room that its text needs', async () => {
-    const table = (text: string) => `|a|b|\n|-|-|\n|12|${text}|`
-    await exportAs('odt', 'n.odt', { source: table('some more words than in the other') })
-    const [first = 0, second = 0] = Array.from(
-      fileOf('n.odt', 'content.xml').matchAll(/rel-column-width="(\d+)/g),
-      ([, width]) => Number(width),
+  test.each([
+    ['odt', 'content.xml', /rel-column-width="(\d+)/g],
+    ['docx', 'word/document.xml', /gridCol w:w="(\d+)/g],
+  ])('to %s gives each column of a table the room that its text needs', async (target, path, width) => {
+    await exportAs(target, 'n.file', { source: '|a|b|\n|-|-|\n|12|some more words than in the other|' })
+    const [first = 0, second = 0] = Array.from(fileOf('n.file', path).matchAll(width), ([, length]) =>
+      Number(length),
     )
     expect(second / first).toBeGreaterThan(4)
+  })
+
+  test('to docx has tables as wide as they need to be, up to the width of the page', async () => {
+    const days = '|Breakfast|Monday|Tuesday|Wednesday|Thursday|Friday|Saturday|'
+    await exportAs('docx', 'n.docx', { source: `|a|b|\n|-|-|\n\n${days}\n${'|-'.repeat(7)}|` })
+    const widths = fileOf('n.docx', 'word/document.xml').matchAll(/<w:tblW w:type="pct" w:w="([\d.]+)/g)
+    const [small = 0, large] = Array.from(widths, ([, width]) => Number(width) / 50)
+    expect(small).toBeLessThan(20)
+    expect(large).toBeCloseTo(100, 0)
   })
 
   test('to latex keeps tables on the paper', async () => {

@@ -22,10 +22,13 @@ const RIGHT_TO_LEFT = { t: 'MetaString', c: 'rtl' } as const
 /** In these a heading ends with its line. */
 const ONE_LINE_HEADINGS = ['rst', 'org', 'mediawiki', 'textile']
 
+/** In these, programs do not look at the words of a table for the widths of its columns. */
+const SHARED_LINES = ['docx', 'odt', 'rtf']
+
 /** A document as pandoc can write it in a format. What pandoc cannot, `finished` does afterwards. */
 export function forTarget(source: DocumentTree, target: PandocTarget, isRightToLeft: boolean): DocumentTree {
   const written = withReadableAnchors(source, target)
-  const fitting = target === 'odt' ? withColumnWidths(written) : written
+  const fitting = SHARED_LINES.includes(target) ? withColumnWidths(written, target === 'odt') : written
   const nested = withReadableNesting(fitting, target)
   const document = ONE_LINE_HEADINGS.includes(target)
     ? mapLists(nested, (list) => list.map(withOneLine))
