@@ -218,6 +218,21 @@ export function withProgram(text: string): string {
   return line + text.replace(line, '')
 }
 
+/**
+ * What LaTeX would print as other quotation marks, or two as one, and its commands for the marks as they are. Pandoc keeps
+ * commands out of the names that a PDF has for its headings: characters that no text holds stand for them until it is done.
+ */
+const MARKS: readonly (readonly [mark: RegExp, character: string, command: string])[] = [
+  [/"/g, '\ufdd0', '\\textquotedbl{}'],
+  // Within a word it is an apostrophe, and printed as such.
+  [/(?<!\p{L})'|'(?!\p{L})/gu, '\ufdd1', '\\textquotesingle{}'],
+  [/`/g, '\ufdd2', '\\textasciigrave{}'],
+  [/(?<=<)(?=<)|(?<=>)(?=>)/g, '\ufdd3', '{}'],
+]
+
+export const withMarks = (tex: string): string =>
+  MARKS.reduce((text, [, character, command]) => text.replaceAll(character, command), tex)
+
 /** In a heading, a cell or bold text, LaTeX would run the commands in the code of a note. */
 function asWords(element: Element): Element {
   if (element.t !== 'CodeBlock') return element
@@ -233,6 +248,10 @@ const withWords = (tex: string): string =>
   tex.replace(NAMES_AND_WORDS, (part) => (part.startsWith('\\') ? part : `{\\text{${part}}}`))
 
 function compiling(element: Element): Element {
+  if (element.t === 'Str') {
+    const text = MARKS.reduce((text, [mark, character]) => text.replace(mark, character), element.c)
+    return { t: 'Str', c: text }
+  }
   if (element.t === 'Note') return { t: 'Note', c: mapLists(element.c, (list) => list.map(asWords)) }
   if (element.t !== 'Math') return element
   const [kind, source] = element.c

@@ -752,6 +752,11 @@ describe('an export with pandoc', () => {
     ['rst', '1. a\n   ```\n   b\n   ```\n\n   ---\n\n   c', '1. a\n\n   ::\n\n      b\n\n   c\n'],
     ['rst', 'a\n\n```\n```\n\nb', 'a\n\nb\n'],
     ['latex', '```\na\n```', '\\fvset{breaklines,'],
+    [
+      'latex',
+      `# "a"\n\n'b c' it's \\<<`,
+      "\\section{\\textquotedbl{}a\\textquotedbl{}}\\label{a}}\n\n\\textquotesingle{}b c\\textquotesingle{} it's \\textless{}\\textless{}\n",
+    ],
     ['latex', '$$\\begin{align}a&=b\\end{align}$$', '\n\\begin{align}a&=b\\end{align}\n'],
     ['latex', '$$x\\begin{align*}a\\end{align*}$$', '\\[x\\begin{aligned}a\\end{aligned}\\]'],
     ['latex', '$\\R 5\\% % b$', '\\(\\mathbb{R} 5\\%\\)'],

@@ -29,12 +29,9 @@ const ORG_NAMES: Readonly<Record<string, string>> = { '/': '\\slash{}', $: '\\do
 const TEXTILE_MARK =
   /((?<!\w)[%!^~](?=\S)|\?(?=\?)|\[(?=\d)|\((?=(?:[CcRr]|[Tt][Mm])\))|(?<=[A-Z]{2})\(|=(?==)|(?<="):)/
 
-/** Makes up quotation marks in LaTeX. */
-const LIGATURE = /((?<=<)(?=<)|(?<=>)(?=>)|(?<=')(?=')|`)/
-
 /**
- * What keeps words from being read as marks. Null stands for formats in which pandoc does so itself, and for
- * reStructuredText, which has a module of its own.
+ * What keeps words from being read as marks. Null stands for formats in which pandoc does so itself, and for LaTeX and
+ * reStructuredText, which have modules of their own.
  */
 const WORDS: Readonly<Record<PandocTarget, ((list: readonly Element[]) => readonly Element[]) | null>> = {
   docx: null,
@@ -45,12 +42,7 @@ const WORDS: Readonly<Record<PandocTarget, ((list: readonly Element[]) => readon
   org: withoutOrgMarks,
   textile: (list) => list.flatMap(plainTextile),
   mediawiki: (list) => list.flatMap(plainWiki),
-  latex: (list) =>
-    list.flatMap((element) =>
-      element.t === 'Str'
-        ? cut(element.c, LIGATURE, 'latex', (mark) => (mark ? '\\textasciigrave{}' : '{}'))
-        : element,
-    ),
+  latex: null,
 }
 
 /** A document whose words hold nothing that a wiki takes for a mark, and that pandoc would write as it is. */

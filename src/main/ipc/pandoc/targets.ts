@@ -3,7 +3,7 @@ import { type Element, NO_ATTRIBUTES } from '#common/pandocTree'
 import { withReadableAnchors } from './anchors'
 import { withRewritten } from './archive'
 import { withColumnWidths } from './columnWidths'
-import { forLatex, withProgram } from './latex'
+import { forLatex, withMarks, withProgram } from './latex'
 import { withFittingTables } from './latexTables'
 import { withReadableNesting } from './nestedBlocks'
 import { withFoundPlaces } from './org'
@@ -147,7 +147,7 @@ const FINISHING: Readonly<Record<string, readonly (readonly [path: RegExp, Rewri
 }
 
 export function finished(file: Buffer, target: string, isRightToLeft: boolean): Buffer {
-  if (target === 'latex') return Buffer.from(withProgram(file.toString()))
+  if (target === 'latex') return Buffer.from(withProgram(withMarks(file.toString())))
   if (target === 'rtf') return Buffer.from(withFittingPictures(file.toString('latin1'), target), 'latin1')
   return (FINISHING[target] ?? []).reduce(
     (archive, [path, rewrite]) => withRewritten(archive, path, (text) => rewrite(text, isRightToLeft)),
