@@ -1,7 +1,7 @@
 import { isUtf8 } from 'node:buffer'
 import { decodeHtml } from '../network/decodeHtml'
 import { asBuffer, filesIn, withRewritten } from './archive'
-import { withShownFormulas } from './importedFormulas'
+import { withDrawnFormulas, withShownFormulas } from './importedFormulas'
 import { withLinkedPictures, withMarkedPictures } from './linkedPictures'
 import { withListsApart } from './listsApart'
 import { olderTree } from './olderTree'
@@ -63,16 +63,23 @@ export function countComments(file: Uint8Array, extension: string): number {
   return textIn(asBuffer(file), path).match(start)?.length ?? 0
 }
 
+/** What people write about a page. The rest of its head speaks to browsers. */
+const WRITTEN = ['title', 'subtitle', 'author', 'date', 'abstract', 'description', 'keywords']
+
 /** What pandoc has read of a file, as it is to write it, with its pictures at these addresses. */
 export function importedTree(read: string, pictures: ReadonlyMap<string, string>, extension: string): string {
   const addressed = withPictureAddresses(withLinkedPictures(JSON.parse(withStraightMarks(read))), pictures)
-  const document = withListsApart(withoutWrappers(withWholeItems(addressed)))
+  const document = withListsApart(withoutWrappers(withDrawnFormulas(withWholeItems(addressed))))
   const shown = withShownFormulas(document, extension === '.odt')
   const meta = Object.fromEntries(
-    Object.entries(shown.meta).map(([name, value]) => [name, description(value)]),
+    Object.entries(shown.meta)
+      .filter(([name, value]) => !isEmpty(value) && (extension !== '.html' || WRITTEN.includes(name)))
+      .map(([name, value]) => [name, description(value)]),
   )
   return JSON.stringify(olderTree(withReadableParts(withPlainText({ ...shown, meta }))))
 }
+
+const isEmpty = ({ c }: Metadata[string]): boolean => Array.isArray(c) && c.length === 0
 
 const WORDS = ['Str', 'Space', 'SoftBreak']
 

@@ -39,6 +39,20 @@ const shown = (formula: string): string =>
     formula,
   ).trim()
 
+/** Pages draw a formula beside its source, or name the drawing by that, as the exports of this editor do. */
+export const withDrawnFormulas = (document: DocumentTree): DocumentTree =>
+  mapLists(document, (list) => list.map(drawnFormula))
+
+function drawnFormula(element: Element): Element {
+  if (element.t !== 'Span') return element
+  const [[, classes, attributes], content] = element.c
+  const [formula] = content[0]?.t === 'Span' ? content[0].c[1] : content
+  const source = formula?.t === 'Math' ? formula.c[1] : new Map(attributes).get('aria-label')
+  if (!source) return element
+  if (classes.includes('katex-display')) return { t: 'Math', c: [{ t: 'DisplayMath' }, source] }
+  return classes.includes('katex') ? { t: 'Math', c: [{ t: 'InlineMath' }, source] } : element
+}
+
 const isDisplay = (element: Element): element is MathElement =>
   element.t === 'Math' && element.c[0].t === 'DisplayMath'
 

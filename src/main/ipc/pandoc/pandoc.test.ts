@@ -222,6 +222,7 @@ describe('the installed pandoc', () => {
       '\\begin{enumerate}\\item\\begin{verbatim}\na * 2 *\nb\n\\end{verbatim}\\item\\begin{quote}c\\end{quote}\\end{enumerate}',
       '1.  ```\n    a * 2 *\n    b\n    ```\n\n2.  \n    > c\n',
     ],
+    ['no empty title', '\\title{}\\author{}\\date{}a', 'a\n'],
     [
       'signs by their names',
       '\\texttt{a\\textbar{}b\\textquotesingle{}} 5 \\texteuro{} \\verb|\\texteuro|',
@@ -348,8 +349,13 @@ describe('the installed pandoc', () => {
       /^\[d]\(a "&quot;b&quot; c&#92;"\) <img src="e" title="&quot;f&quot;" width="9" \/>\n\n\| \[j]\(g "&quot;h&quot; &#124; i"\) \|\n/,
     ],
     [
+      'drawn formulas',
+      '<span class="katex" aria-label="\\frac{a}2"><span class="katex-html">a2</span></span> <span class="katex"><span class="katex-mathml"><math><mi>b</mi></math></span><span aria-hidden="true">b</span></span><p><span class="katex-display"><span class="katex" aria-label="c"><b>c</b></span></span>',
+      /^\$\\frac\{a}2\$ \$b\$\n\n\$\$\nc\n\$\$\n$/,
+    ],
+    [
       'the words that describe it',
-      '<head><title>A | B:\n*c* [d]</title><meta name="author" content="e_f"><meta name="keywords" content="#g"></head>h',
+      '<html lang="en"><head><meta name="viewport" content="a"><title>A | B:\n*c* [d]</title><meta name="author" content="e_f"><meta name="keywords" content="#g"></head>h',
       /^---\nauthor: e_f\nkeywords: "#g"\ntitle: "A \| B: \*c\* \[d]"\n---\n\nh\n$/,
     ],
   ])('brings %s from a page', async (_, html, markdown) => {
