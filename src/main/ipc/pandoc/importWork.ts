@@ -1,4 +1,5 @@
 import { isUtf8 } from 'node:buffer'
+import type { Element } from '#common/pandocTree'
 import { decodeHtml } from '../network/decodeHtml'
 import { asBuffer, filesIn, withRewritten } from './archive'
 import { withDrawnFormulas, withShownFormulas } from './importedFormulas'
@@ -9,7 +10,7 @@ import { withPictureAddresses } from './pictures'
 import { withPlainText } from './plainText'
 import { withReadableParts } from './readableParts'
 import { readableTex, withStraightMarks } from './readableTex'
-import { type Metadata, plainText } from './tree'
+import { type DocumentTree, type Metadata, plainText } from './tree'
 import { unwrappedOpenDocument, unwrappedPage, unwrappedWord } from './unwrapped'
 import { withoutWrappers } from './withoutWrappers'
 import { withWholeItems, withWholeLists } from './wordLists'
@@ -76,7 +77,16 @@ export function importedTree(read: string, pictures: ReadonlyMap<string, string>
       .filter(([name, value]) => !isEmpty(value) && (extension !== '.html' || WRITTEN.includes(name)))
       .map(([name, value]) => [name, description(value)]),
   )
-  return JSON.stringify(olderTree(withReadableParts(withPlainText({ ...shown, meta }))))
+  const described = withFrontMatter({ ...shown, meta })
+  return JSON.stringify(olderTree(withReadableParts(withPlainText(described))))
+}
+
+/** Pages that this editor has exported begin with that of their document. */
+function withFrontMatter(document: DocumentTree): DocumentTree {
+  const [first, ...blocks] = document.blocks
+  if (first?.t !== 'CodeBlock' || !first.c[0][1].includes('front-matter')) return document
+  const frontMatter: Element = { t: 'RawBlock', c: ['markdown', `---\n${first.c[1]}\n---\n`] }
+  return { ...document, meta: {}, blocks: [frontMatter, ...blocks] }
 }
 
 const isEmpty = ({ c }: Metadata[string]): boolean => Array.isArray(c) && c.length === 0

@@ -349,6 +349,11 @@ describe('the installed pandoc', () => {
       /^\[d]\(a "&quot;b&quot; c&#92;"\) <img src="e" title="&quot;f&quot;" width="9" \/>\n\n\| \[j]\(g "&quot;h&quot; &#124; i"\) \|\n/,
     ],
     [
+      'the front matter of its document',
+      '<head><title>a</title></head><article><pre class="front-matter" data-lang="yaml">\nb: "*c*"\n\nd: e\n</pre>f',
+      /^---\nb: "\*c\*"\n\nd: e\n---\n\nf\n$/,
+    ],
+    [
       'drawn formulas',
       '<span class="katex" aria-label="\\frac{a}2"><span class="katex-html">a2</span></span> <span class="katex"><span class="katex-mathml"><math><mi>b</mi></math></span><span aria-hidden="true">b</span></span><p><span class="katex-display"><span class="katex" aria-label="c"><b>c</b></span></span>',
       /^\$\\frac\{a}2\$ \$b\$\n\n\$\$\nc\n\$\$\n$/,
