@@ -224,12 +224,15 @@ function typedMarks(source: string, tokens: readonly InlineToken[]): ReadonlyMap
 }
 
 /**
- * Whether signs of money stand around a formula, and not beside prices or names: "5$-10$", "$$ - $$$", "$HOME:$PATH". Some scripts
- * have no blanks between their words.
+ * Whether signs of money stand around a formula, and not beside prices or names, or around words: "5$-10$", "$$ - $$$",
+ * "$HOME:$PATH", "$PATH, then set IFS=$". Some scripts have no blanks between their words.
  */
-const isFormula = (text: string, { start, end }: SourceRange): boolean =>
-  !/[\p{Lu}\p{Ll}\p{N}]/u.test(text.charAt(start - 1) + text.charAt(end)) &&
-  !/^\$+\s[^\\^_=]+$/.test(text.slice(start, end))
+function isFormula(text: string, { start, end }: SourceRange): boolean {
+  if (/[\p{Lu}\p{Ll}\p{N}]/u.test(text.charAt(start - 1) + text.charAt(end))) return false
+  const inside = text.slice(start, end)
+  const words = inside.match(/(?:^\$|\s)\p{L}{2}/gu) ?? []
+  return /[\\^_]/.test(inside) || (words.length < 2 && !/^\$+\s[^=]+$/.test(inside))
+}
 
 /**
  * Whether a format stands where somebody would put marks around words: neither within a word or a path, nor behind a sign.
