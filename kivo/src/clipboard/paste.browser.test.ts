@@ -85,7 +85,9 @@ describe('pasted text', () => {
     ],
     ['a topic behind the last item', '# x\n\n- y\n', '- a\n  - b|\n\nc', '- a\n  - b\n\n# x\n\n- y|\n\nc'],
     ['a topic into an item that Enter has begun', '# x\n\ny\n', '1. a\n2. |', '1. a\n\n# x\n\ny|'],
-    ['a quoted paragraph into a list of the quote', '> x\n', '> - |a', '> - x\n>\n>   |a'],
+    ['a quoted paragraph into a list of the quote', '> x\n', '> - |a', '> - x\n> - |a'],
+    ['a paragraph with its end above a task', ownBlocks('x\n\n'), '- [x] |a', '- [ ] x\n- [x] |a'],
+    ['several ones above an item', ownBlocks('x\n\ny\n\n'), '- |a', '- x\n\n  y\n\n- |a'],
     ['tasks among other items', '- [ ] x\n- [x] y\n', '- a\n- |b', '- a\n- [ ] x\n- [x] y\n- |b'],
     [
       'items with blank lines as tasks without',

@@ -87,7 +87,11 @@ function itemPasteAt(
   if (record.name !== 'paragraph' || !isItem(item) || !list || !isAnyListState(list)) return null
   // Empty paragraphs stand for lines that end before the list and behind it.
   const [hasLineAbove, isAboveLine] = [isBlankParagraph(pasted[0]), isBlankParagraph(pasted.at(-1))]
-  const [first, ...others] = pasted.slice(hasLineAbove ? 1 : 0, isAboveLine ? -1 : undefined)
+  const blocks = pasted.slice(hasLineAbove ? 1 : 0, isAboveLine ? -1 : undefined)
+  // Whole lines of text above that of an item are one as well.
+  const isText = blocks.length > 0 && blocks.every(({ name }) => name === 'paragraph')
+  const isAbove = isText && isAboveLine && !hasLineAbove && !head && at.at(-1) === 0
+  const [first, ...others] = isAbove ? [withChildren(list, [newItem(item, blocks)])] : blocks
   if (!first || !isAnyListState(first)) return null
   const isEmptyTask = item.name === 'task-list-item' && !head && !tail
   // So does an empty item before those of a list of another kind.
@@ -103,6 +107,10 @@ function itemPasteAt(
   const isBetween = !head && place > 0 && (tail !== '' || place < item.children.length - 1)
   return (head && !isLike) || isBetween ? null : { list, item, added, others, isBelowLine, isAboveLine }
 }
+
+/** Another item of that kind. */
+const newItem = ({ name }: AnyListItemState, children: Records): AnyListItemState =>
+  name === 'task-list-item' ? { name, meta: { checked: false }, children } : { name, children }
 
 /** Bullets as what is still to be done; null where one of them has no text that could have a box. */
 function asTasks({ name, meta, children }: AnyListState): AnyListState | null {
