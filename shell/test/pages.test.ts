@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
-import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { Session } from '../src/browser/protocol'
 import type { ContextMenuRequest, KeyPress, Page, Refusable } from '../src/index'
 import { ExampleDesktop, ExampleWindow } from './exampleDesktop'
@@ -281,32 +281,51 @@ describe('the one page of a window', () => {
   })
 })
 
-test('a busy document that was faster than the shell gives way to another, and its process lives on', async () => {
-  const { send } = Session.prototype
-  const blind = vi.spyOn(Session.prototype, 'send')
-  onTestFinished(() => blind.mockRestore())
-  // The shell does not see which files the document requests.
-  blind.mockImplementation(function (this: Session, ...command) {
-    if (command[0] === 'Fetch.enable')
-      Object.assign(command[1] ?? {}, { patterns: [{ urlPattern: 'https:*' }] })
-    return send.apply(this, command)
+describe('a document that was faster than the shell gives way to another', () => {
+  beforeEach(() => {
+    const { send } = Session.prototype
+    const blind = vi.spyOn(Session.prototype, 'send')
+    onTestFinished(() => blind.mockRestore())
+    // The shell does not see which files the document requests.
+    blind.mockImplementation(function (this: Session, ...command) {
+      if (command[0] === 'Fetch.enable')
+        Object.assign(command[1] ?? {}, { patterns: [{ urlPattern: 'https:*' }] })
+      return send.apply(this, command)
+    })
+    onTestFinished(desktop.messages.handleBlocking('answer', () => 'an answer'))
   })
-  const blindly = await example.open()
-  const { window } = blindly
-  const gone = vi.fn()
-  window.page.on('gone', gone)
-  onTestFinished(desktop.messages.handleBlocking('answer', () => 'an answer'))
-  const loadedAgain = new Promise<void>((resolve) => window.page.once('loaded', resolve))
-  const answer = blindly.evaluate(`(() => {
-    let answer = 'none'
-    try { answer = example.requestBlocking('answer') } catch {}
-    for (const end = Date.now() + 4000; Date.now() < end;);
-    return answer
-  })()`)
-  expect(await answer).toBe('none')
-  await loadedAgain
-  expect(gone).not.toHaveBeenCalled()
-  window.destroy()
+
+  test('though it is busy, and its process lives on', async () => {
+    const blindly = await example.open()
+    const { window } = blindly
+    const gone = vi.fn()
+    window.page.on('gone', gone)
+    const loadedAgain = new Promise<void>((resolve) => window.page.once('loaded', resolve))
+    const answer = blindly.evaluate(`(() => {
+      let answer = 'none'
+      try { answer = example.requestBlocking('answer') } catch {}
+      for (const end = Date.now() + 4000; Date.now() < end;);
+      return answer
+    })()`)
+    expect(await answer).toBe('none')
+    await loadedAgain
+    expect(gone).not.toHaveBeenCalled()
+    window.destroy()
+  })
+
+  test('which gets what was sent to the window before', async () => {
+    const window = desktop.createWindow({})
+    const other = new ExampleWindow(window)
+    const loaded = new Promise<void>((resolve) => window.page.once('loaded', resolve))
+    // The next document has the address without the fragment.
+    window.page.load(`${pathToFileURL(join(import.meta.dirname, 'example', 'index.html')).href}#asks`)
+    window.page.push('news', 'early')
+    await loaded
+    await vi.waitFor(async () => expect(await other.evaluate('location.hash')).toBe(''), 60_000)
+    const heard = `new Promise((resolve) => { example.on('news', resolve); setTimeout(resolve, 3000, 'nothing') })`
+    expect(await other.evaluate(heard)).toBe('early')
+    window.destroy()
+  })
 })
 
 test('a message box waits for a page that has not begun yet', async () => {

@@ -121,7 +121,11 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
   attach(session: Session, target: string, address: string, backgroundColor: string | undefined): void {
     this.session = session
     this.#target = target
-    this.#gate = new RequestGate(session, target, address, () => this.loader.reload(false))
+    this.#gate = new RequestGate(session, target, address, () => {
+      // A document that asks as it begins has had no messages yet: they are for the next one.
+      for (const link of [this.#link, overlay]) link?.leave()
+      this.loader.reload(false)
+    })
     this.#input = new PageInput(session)
     const { scripts, spool } = this.#host
     this.#link = new PageLink(

@@ -74,9 +74,9 @@ export class PageLink {
       if (!this.#hasEnded && this.#isOwn(context)) this.#context ??= context.id
     })
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
-      if (executionContextId === this.#context) this.#leave()
+      if (executionContextId === this.#context) this.leave()
     })
-    session.on('Runtime.executionContextsCleared', () => this.#leave())
+    session.on('Runtime.executionContextsCleared', () => this.leave())
     session.on('Runtime.bindingCalled', (call) => this.#onMessage(call))
   }
 
@@ -96,6 +96,16 @@ export class PageLink {
     this.#outbox = []
     this.#pieces = []
     this.channel.abandon('The page has gone')
+  }
+
+  /**
+   * A document is unloading, or has to. Messages for a script that has not started in it yet are delivered to the next
+   * one.
+   */
+  leave(): void {
+    if (this.isOpen) this.close()
+    this.#context = null
+    this.#pieces = []
   }
 
   /** The window is gone for good. A document that was on its way into its page still begins, and nobody hears it. */
@@ -124,13 +134,6 @@ export class PageLink {
     return result
   }
 
-  /** A document is unloading. Messages for a script that has not started in it yet are delivered to the next one. */
-  #leave(): void {
-    if (this.isOpen) this.close()
-    this.#context = null
-    this.#pieces = []
-  }
-
   #isOwn({ name, auxData }: Protocol.Runtime.ExecutionContextDescription): boolean {
     if (auxData?.frameId !== this.#script.frame) return false
     return this.#script.world === null ? auxData.isDefault === true : name === this.#script.world
@@ -145,8 +148,10 @@ export class PageLink {
 
   async #open(): Promise<void> {
     const take = `(() => { const own = ${RECEIVER}; delete globalThis.${RECEIVER}; return own })()`
+    const context = this.#context
     const { objectId } = await this.evaluate(take).catch(() => ({ objectId: undefined }))
-    if (!objectId) return
+    // A document that has to go may still reply.
+    if (!objectId || context !== this.#context) return
     this.#receiver = objectId
     this.#opened()
     await this.#deliver()

@@ -7,3 +7,10 @@ shell.expose('example', {
   pathOf: shell.pathOf,
   suspendShortcuts: shell.suspendShortcuts,
 })
+
+// An application may ask before its page begins.
+if (location.hash === '#asks') {
+  try {
+    shell.requestBlocking('answer')
+  } catch {}
+}
