@@ -225,10 +225,10 @@ function typedMarks(source: string, tokens: readonly InlineToken[]): ReadonlyMap
 
 /**
  * Whether signs of money stand around a formula, and not beside prices or names, or around words: "5$-10$", "$$ - $$$",
- * "$HOME:$PATH", "$PATH, then set IFS=$". Some scripts have no blanks between their words.
+ * "${HOST}:${PORT}", "$PATH, then set IFS=$". Some scripts have no blanks between their words.
  */
 function isFormula(text: string, { start, end }: SourceRange): boolean {
-  if (/[\p{Lu}\p{Ll}\p{N}]/u.test(text.charAt(start - 1) + text.charAt(end))) return false
+  if (/[\p{Lu}\p{Ll}\p{N}{]/u.test(text.charAt(start - 1) + text.charAt(end))) return false
   const inside = text.slice(start, end)
   const words = inside.match(/(?:^\$|\s)\p{L}{2}/gu) ?? []
   return /[\\^_]/.test(inside) || (words.length < 2 && !/^\$+\s[^=]+$/.test(inside))

@@ -126,9 +126,9 @@ aria-level="1"><img src="data:image/png;base64,b" alt="unchecked"><p dir="ltr"><
     ],
     [
       'names between underscores, and variables',
-      `<p>As __dirname and __filename are missing, __proto__ is _old_.</p><p>Call __init__ first; __enter and __exit__ come later.</p><p>Run echo $PATH, then set IFS=$':' or $x = y$.</p><p>Run echo $PATH and grep -c '^\\$' file.</p><p>Set IFS=$'\\n' and PS1='\\w\\$ ' or $HOME/bin:$PATH.</p>`,
+      `<p>As __dirname and __filename are missing, __proto__ is _old_.</p><p>Call __init__ first; __enter and __exit__ come later.</p><p>Run echo $PATH, then set IFS=$':' or $x = y$.</p><p>Run echo $PATH and grep -c '^\\$' file.</p><p>Set IFS=$'\\n' and PS1='\\w\\$ ' or \${HOME}/bin:\${PATH}.</p>`,
       '',
-      "As \\_\\_dirname and \\_\\_filename are missing, \\_\\_proto__ is _old_.\n\nCall \\_\\_init__ first; \\_\\_enter and \\_\\_exit__ come later.\n\nRun echo \\$PATH, then set IFS=$':' or $x = y$.\n\nRun echo \\$PATH and grep -c '^\\\\$' file.\n\nSet IFS=\\$'\\n' and PS1='\\w\\\\$ ' or \\$HOME/bin:$PATH.",
+      `As \\_\\_dirname and \\_\\_filename are missing, \\_\\_proto__ is _old_.\n\nCall \\_\\_init__ first; \\_\\_enter and \\_\\_exit__ come later.\n\nRun echo \\$PATH, then set IFS=$':' or $x = y$.\n\nRun echo \\$PATH and grep -c '^\\\\$' file.\n\nSet IFS=\\$'\\n' and PS1='\\w\\\\$ ' or \\\${HOME}/bin:\${PATH}.`,
     ],
     [
       'signs beside elements',
