@@ -81,16 +81,19 @@ function itemPasteAt(
   records: Records,
   at: Position,
   { record, head, tail }: Host,
-  pasted: Records,
+  copied: Records,
 ): ItemPaste | null {
   const [item, list] = [recordAt(records, at.slice(0, -1)), recordAt(records, at.slice(0, -2))]
   if (record.name !== 'paragraph' || !isItem(item) || !list || !isAnyListState(list)) return null
+  const isAtStart = !head && at.at(-1) === 0
+  const pasted = isAtStart && tail ? withLineEndApart(copied) : copied
   // Empty paragraphs stand for lines that end before the list and behind it.
   const [hasLineAbove, isAboveLine] = [isBlankParagraph(pasted[0]), isBlankParagraph(pasted.at(-1))]
   const blocks = pasted.slice(hasLineAbove ? 1 : 0, isAboveLine ? -1 : undefined)
   // Whole lines of text above that of an item are one as well.
-  const isText = blocks.length > 0 && blocks.every(({ name }) => name === 'paragraph')
-  const isAbove = isText && isAboveLine && !hasLineAbove && !head && at.at(-1) === 0
+  const isText =
+    blocks[0]?.name === 'paragraph' || (item.name === 'list-item' && blocks[0]?.name === 'block-quote')
+  const isAbove = isText && isAboveLine && !hasLineAbove && isAtStart && !blocks.some(isAnyListState)
   const [first, ...others] = isAbove ? [withChildren(list, [newItem(item, blocks)])] : blocks
   if (!first || !isAnyListState(first)) return null
   const isEmptyTask = item.name === 'task-list-item' && !head && !tail
@@ -106,6 +109,14 @@ function itemPasteAt(
   // Between the blocks of an item, a list is one of them.
   const isBetween = !head && place > 0 && (tail !== '' || place < item.children.length - 1)
   return (head && !isLike) || isBetween ? null : { list, item, added, others, isBelowLine, isAboveLine }
+}
+
+/** A single line of another program with its end as a paragraph above an empty one. */
+function withLineEndApart(pasted: Records): Records {
+  const [line, ...others] = pasted
+  return line?.name === 'paragraph' && others.length === 0 && line.text.endsWith('\n')
+    ? [withText(line, line.text.slice(0, -1)), paragraph()]
+    : pasted
 }
 
 /** Another item of that kind. */
