@@ -90,10 +90,10 @@ function itemPasteAt(
   // Empty paragraphs stand for lines that end before the list and behind it.
   const [hasLineAbove, isAboveLine] = [isBlankParagraph(pasted[0]), isBlankParagraph(pasted.at(-1))]
   const blocks = pasted.slice(hasLineAbove ? 1 : 0, isAboveLine ? -1 : undefined)
-  // Whole lines of text above that of an item are one as well.
+  // Whole lines of text above that of an item are one as well, with all that belongs to them.
   const isText =
     blocks[0]?.name === 'paragraph' || (item.name === 'list-item' && blocks[0]?.name === 'block-quote')
-  const isAbove = isText && isAboveLine && !hasLineAbove && isAtStart && !blocks.some(isAnyListState)
+  const isAbove = isText && isAboveLine && !hasLineAbove && isAtStart
   const [first, ...others] = isAbove ? [withChildren(list, [newItem(item, blocks)])] : blocks
   if (!first || !isAnyListState(first)) return null
   const isEmptyTask = item.name === 'task-list-item' && !head && !tail
