@@ -1,3 +1,4 @@
+import { atxHeadingBody } from '../block/commonMark/headingLine'
 import { withNumbers } from '../block/commonMark/listRecords'
 import { isBlankParagraph } from '../state/blockBoundaries'
 import {
@@ -90,11 +91,12 @@ function itemPasteAt(
   // Empty paragraphs stand for lines that end before the list and behind it.
   const [hasLineAbove, isAboveLine] = [isBlankParagraph(pasted[0]), isBlankParagraph(pasted.at(-1))]
   const blocks = pasted.slice(hasLineAbove ? 1 : 0, isAboveLine ? -1 : undefined)
-  // Whole lines of text above that of an item are one as well, with all that belongs to them.
-  const isText =
-    blocks[0]?.name === 'paragraph' || (item.name === 'list-item' && blocks[0]?.name === 'block-quote')
-  const isAbove = isText && isAboveLine && !hasLineAbove && isAtStart
-  const [first, ...others] = isAbove ? [withChildren(list, [newItem(item, blocks)])] : blocks
+  // Whole lines above the text of an item are one as well, with all that belongs to them.
+  const lines =
+    isAboveLine && !hasLineAbove && isAtStart && !(blocks[0] && isAnyListState(blocks[0]))
+      ? newItem(item, blocks)
+      : null
+  const [first, ...others] = lines ? [withChildren(list, [lines])] : blocks
   if (!first || !isAnyListState(first)) return null
   const isEmptyTask = item.name === 'task-list-item' && !head && !tail
   // So does an empty item before those of a list of another kind.
@@ -119,9 +121,13 @@ function withLineEndApart(pasted: Records): Records {
     : pasted
 }
 
-/** Another item of that kind. */
-const newItem = ({ name }: AnyListItemState, children: Records): AnyListItemState =>
-  name === 'task-list-item' ? { name, meta: { checked: false }, children } : { name, children }
+/** Another item of that kind; null for a task that would have no text beside its box. */
+function newItem({ name }: AnyListItemState, [first, ...others]: Records): AnyListItemState | null {
+  if (!first) return null
+  if (name === 'list-item') return { name, children: [first, ...others] }
+  const text = first.name === 'atx-heading' ? paragraph(atxHeadingBody(first.text)) : first
+  return text.name === 'paragraph' ? { name, meta: { checked: false }, children: [text, ...others] } : null
+}
 
 /** Bullets as what is still to be done; null where one of them has no text that could have a box. */
 function asTasks({ name, meta, children }: AnyListState): AnyListState | null {
