@@ -228,6 +228,8 @@ const MARKS: readonly (readonly [mark: RegExp, character: string, command: strin
   [/(?<!\p{L})'|'(?!\p{L})/gu, '\ufdd1', '\\textquotesingle{}'],
   [/`/g, '\ufdd2', '\\textasciigrave{}'],
   [/(?<=<)(?=<)|(?<=>)(?=>)/g, '\ufdd3', '{}'],
+  // The narrow blanks before units, which the usual program does not know.
+  [/[\u2006\u2009]/g, '\ufdd4', '\\,'],
 ]
 
 export const withMarks = (tex: string): string =>

@@ -768,6 +768,7 @@ describe('an export with pandoc', () => {
       `# "a"\n\n'b c' it's \\<<`,
       "\\section{\\textquotedbl{}a\\textquotedbl{}}\\label{a}}\n\n\\textquotesingle{}b c\\textquotesingle{} it's \\textless{}\\textless{}\n",
     ],
+    ['latex', 'a 5\u2006g', '\na 5\\,g\n'],
     ['latex', '$$\\begin{align}a&=b\\end{align}$$', '\n\\begin{align}a&=b\\end{align}\n'],
     ['latex', '$$x\\begin{align*}a\\end{align*}$$', '\\[x\\begin{aligned}a\\end{aligned}\\]'],
     ['latex', '$\\R 5\\% % b$', '\\(\\mathbb{R} 5\\%\\)'],
