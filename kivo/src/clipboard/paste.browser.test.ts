@@ -88,6 +88,7 @@ describe('pasted text', () => {
     ['a quoted paragraph into a list of the quote', '> x\n', '> - |a', '> - x\n> - |a'],
     ['a paragraph with its end above a task', ownBlocks('x\n\n'), '- [x] |a', '- [ ] x\n- [x] |a'],
     ['one with its list above a task', ownBlocks('x\n\n- y\n- \n'), '- [x] |a', '- [ ] x\n  - y\n- [x] |a'],
+    ['items without boxes before a task', '- x\n- y', '- [x] |a', '- x\n- y\n- [x] |a'],
     ['a title above a task', ownBlocks('# x\n\n'), '- [x] |a', '- [ ] x\n- [x] |a'],
     ['code above a step', ownBlocks('```\nx\n```\n\n'), '1. |a', '1. ```\n   x\n   ```\n2. |a'],
     ['a quoted one above an item', ownBlocks('> x\n\n'), '1. |a', '1. > x\n2. |a'],

@@ -4,6 +4,7 @@ import { isBlankParagraph } from '../state/blockBoundaries'
 import {
   type AnyListItemState,
   type AnyListState,
+  type BlockState,
   childrenOf,
   isAnyListState,
   markdownListMarker,
@@ -89,8 +90,11 @@ function itemPasteAt(
   const isAtStart = !head && at.at(-1) === 0
   const pasted = isAtStart && tail ? withLineEndApart(copied) : copied
   // Empty paragraphs stand for lines that end before the list and behind it.
-  const [hasLineAbove, isAboveLine] = [isBlankParagraph(pasted[0]), isBlankParagraph(pasted.at(-1))]
-  const blocks = pasted.slice(hasLineAbove ? 1 : 0, isAboveLine ? -1 : undefined)
+  const [hasLineAbove, hasLineBelow] = [isBlankParagraph(pasted[0]), isBlankParagraph(pasted.at(-1))]
+  const blocks = pasted.slice(hasLineAbove ? 1 : 0, hasLineBelow ? -1 : undefined)
+  // Behind the text of an item without a box, that of a task would lose its own.
+  const isAboveTask = item.name === 'task-list-item' && isAtStart && tail !== '' && hasNoBox(blocks.at(-1))
+  const isAboveLine = hasLineBelow || isAboveTask
   // Whole lines above the text of an item are one as well, with all that belongs to them.
   const lines =
     isAboveLine && !hasLineAbove && isAtStart && !(blocks[0] && isAnyListState(blocks[0]))
@@ -112,6 +116,9 @@ function itemPasteAt(
   const isBetween = !head && place > 0 && (tail !== '' || place < item.children.length - 1)
   return (head && !isLike) || isBetween ? null : { list, item, added, others, isBelowLine, isAboveLine }
 }
+
+const hasNoBox = (list: BlockState | undefined): boolean =>
+  list !== undefined && isAnyListState(list) && list.name !== 'task-list'
 
 /** A single line of another program with its end as a paragraph above an empty one. */
 function withLineEndApart(pasted: Records): Records {
