@@ -23,6 +23,7 @@ test.each([
   ['items in a quote are a list of their own', '> a\n>\n> - b¦c\n> - d¦e', '- c\n- d'],
   ['also the last one with its line end', '> 1. a\n> 2. ¦b\n\n¦c', '1. b'],
   ['the last text of an item with its line end has no mark', '- a\n\n  ¦b\n\n¦c', 'b'],
+  ['also above another item', '1. a\n\n   ¦b\n\n2. ¦c', 'b'],
   ['later items keep numbers to which people refer', '3. a\n4. ¦b\n5. c¦', '4. b\n5. c'],
   ['steps are counted anew', '1. a\n2. ¦b\n3. c¦', '1. b\n2. c'],
   ['a line end further in is an empty item', '- a\n  - b¦\n- c¦', '- \n- c'],

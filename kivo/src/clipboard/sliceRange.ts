@@ -21,8 +21,9 @@ import {
  * around them, so lists stay lists and quotes stay quotes; only a table is never torn apart.
  */
 export function sliceRange(records: Records, start: Place, end: Place): Records {
-  const above = end.offset === 0 ? lineEndAbove(records, end) : null
-  if (above && above.at[0] === start.at[0]) return sliceRange(records, start, above)
+  const above = lineEndAbove(records, end)
+  const isInBlock = above?.at[0] === start.at[0] && end.at[0] !== start.at[0]
+  if (above && (isInBlock || withinItem(records, start, above))) return sliceRange(records, start, above)
   const slice = sliceList(records, start, end)
   const [block] = slice
   if (!block || start.at[0] !== end.at[0] || records.includes(block)) return slice
@@ -38,14 +39,15 @@ export function sliceRange(records: Records, start: Place, end: Place): Records 
   return block.name === 'github-alert' ? block.children : slice
 }
 
-/** The end of the block above, for a place right below it; null for any other. */
-function lineEndAbove(records: Records, { at }: Place): Place | null {
-  const [index = 0, ...inside] = at
-  const [above, below] = [records[index - 1], records[index]]
-  const last = above && edgeText([above], 'last')
-  const isFirst = below && isSamePosition(edgeText([below], 'first') ?? [], [0, ...inside])
-  if (!last || !isFirst) return null
-  const place = last.with(0, index - 1)
+/** The end of the text above, for the start of a text; null for the first one, and for any other place. */
+function lineEndAbove(records: Records, { at, offset }: Place): Place | null {
+  const depth = offset === 0 ? at.findLastIndex((index) => index > 0) : -1
+  if (depth < 0) return null
+  const above = at.slice(0, depth + 1).with(-1, (at[depth] ?? 0) - 1)
+  const block = recordAt(records, above)
+  const last = block && edgeText([block], 'last')
+  if (!last) return null
+  const place = [...above, ...last.slice(1)]
   return { at: place, offset: textRecordAt(records, place).text.length }
 }
 
@@ -91,6 +93,9 @@ const LINE_END = ' '
  */
 export function edgesAround(records: Records, start: Place, end: Place): { before: string; after: string } {
   if (start.at[0] === end.at[0]) {
+    const above = lineEndAbove(records, end)
+    // The lines of an item that were selected with their end.
+    if (above && withinItem(records, start, above)) return { before: '', after: '\n' }
     const block = recordAt(records, start.at.slice(0, 1))
     const isQuote = block?.name === 'block-quote' || block?.name === 'github-alert'
     const range = isQuote ? within(records, start, end, 1) : withinItem(records, start, end)
