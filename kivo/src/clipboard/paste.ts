@@ -36,7 +36,7 @@ import { pasteCells } from './pasteCells'
 import { withEdges } from './pastedEdges'
 import { isFromWordProcessor } from './pastedHtml'
 import { bareLinksOf, type PasteData, pastedBlocks, pastedMarkdown } from './pastedMarkdown'
-import { withDates, withFirstNumber, withOwnNumbers, withPlainStart } from './pastedNumbers'
+import { withDates, withFirstNumber, withOwnNumbers, withoutLoneMarks, withPlainStart } from './pastedNumbers'
 import {
   type Position,
   paragraph,
@@ -54,7 +54,7 @@ export function pasteText(kivo: Engine, data: PasteData): void {
   const content = textForPaste(kivo)
   const isWord = content !== null && !data.text.includes('\n') && isInVerbatimWord(content)
   const isInCode = content instanceof CodeBlockContent || isWord
-  const markdown = isInCode && data.text ? data.text : pastedMarkdown(data, kivo.options)
+  const markdown = isInCode && data.text ? linesOf(data) : pastedMarkdown(data, kivo.options)
   if (!markdown) return
   const address =
     data.pasteType === PasteType.NORMAL && !/^\s|[ \t]$/.test(markdown) ? singleHttpUrl(markdown) : null
@@ -82,6 +82,9 @@ export function pasteText(kivo: Engine, data: PasteData): void {
   if (addresses.length > 0)
     void titleAddresses(kivo, textsBetween(start.path, activeContentBlock), start.offset, addresses)
 }
+
+/** What code and cells get of a copy: the mark that stands for the end of its last line is no line. */
+const linesOf = ({ text, own }: PasteData): string => (own === 'blocks' ? withoutLoneMarks(text) : text)
 
 /**
  * Leaves a passage that is pasted over itself as it is, with the caret behind it: its Markdown does not record how deep in lists
@@ -318,7 +321,7 @@ function insertInCell(range: TextRange, markdown: string, blocks: Records, data:
     pasteCells(range.block, first, data.own !== 'blocks' && !isFromWordProcessor(data.html))
     return
   }
-  const text = markdown.replace(/^\s*\n|(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/g, '')
+  const text = linesOf({ ...data, text: markdown }).replace(/^\s*\n|(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/g, '')
   // A cell is one line, in which fences would be read as marks of a word.
   const written = text.replace(
     /^([ >]*)(`{3,}).*\n([\s\S]*?)\n\1\2$/gm,

@@ -4,7 +4,6 @@ import { isBlankParagraph } from '../state/blockBoundaries'
 import {
   type AnyListItemState,
   type AnyListState,
-  type BlockState,
   childrenOf,
   isAnyListState,
   markdownListMarker,
@@ -92,8 +91,10 @@ function itemPasteAt(
   // Empty paragraphs stand for lines that end before the list and behind it.
   const [hasLineAbove, hasLineBelow] = [isBlankParagraph(pasted[0]), isBlankParagraph(pasted.at(-1))]
   const blocks = pasted.slice(hasLineAbove ? 1 : 0, hasLineBelow ? -1 : undefined)
-  // Behind the text of an item without a box, that of a task would lose its own.
-  const isAboveTask = item.name === 'task-list-item' && isAtStart && tail !== '' && hasNoBox(blocks.at(-1))
+  // Behind the text of another item, that of a task would lose its box.
+  const last = blocks.at(-1)
+  const isAboveTask =
+    item.name === 'task-list-item' && isAtStart && tail !== '' && last !== undefined && isAnyListState(last)
   const isAboveLine = hasLineBelow || isAboveTask
   // Whole lines above the text of an item are one as well, with all that belongs to them.
   const lines =
@@ -116,9 +117,6 @@ function itemPasteAt(
   const isBetween = !head && place > 0 && (tail !== '' || place < item.children.length - 1)
   return (head && !isLike) || isBetween ? null : { list, item, added, others, isBelowLine, isAboveLine }
 }
-
-const hasNoBox = (list: BlockState | undefined): boolean =>
-  list !== undefined && isAnyListState(list) && list.name !== 'task-list'
 
 /** A single line of another program with its end as a paragraph above an empty one. */
 function withLineEndApart(pasted: Records): Records {

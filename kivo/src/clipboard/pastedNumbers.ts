@@ -121,7 +121,8 @@ const START =
 export const asMessage = (markdown: string): string =>
   markdown.replace(START, (found: string, fence?: string, start = '') => (fence ? found : start))
 
-const MARK_ALONE = /^[ >]*(?:[-*+]|\d+[.)]) *(?=\n)|(?<=\n)[ >]*(?:[-*+]|\d+[.)]) *\n?$/g
+const MARK_ALONE =
+  /^[ >]*(?:[-*+]|\d+[.)]) *(?:\[[ x]\] *)?(?=\n)|(?<=\n)[ >]*(?:[-*+]|\d+[.)]) *(?:\[[ x]\] *)?\n?$/g
 
 /** Blocks without the mark of an item of which only a line end was selected, in the first line or the last one. */
 export const withoutLoneMarks = (markdown: string): string => markdown.replace(MARK_ALONE, '')

@@ -3,7 +3,7 @@ import { syntaxHighlighting } from '@codemirror/language'
 import { Compartment, EditorState, type Extension, StateEffect, type Text } from '@codemirror/state'
 import { EditorView, highlightActiveLine, highlightSpecialChars, keymap, lineNumbers } from '@codemirror/view'
 import { tagHighlighter, tags } from '@lezer/highlight'
-import { copiedSource, editTab, type KivoOptions } from 'kivo'
+import { copiedSource, editTab, type KivoOptions, withoutLoneMarks } from 'kivo'
 import type { SourcePosition } from '#common/applicationState/records'
 import { changedPart } from '../documentText/changedPart'
 import { caretInView } from './caretInView'
@@ -73,7 +73,10 @@ const BASE: Extension = [
     paste({ clipboardData }, view) {
       const source = clipboardData && copiedSource(clipboardData)
       if (source && !view.state.readOnly)
-        view.dispatch(view.state.replaceSelection(source), { scrollIntoView: true, userEvent: 'input.paste' })
+        view.dispatch(view.state.replaceSelection(withoutLoneMarks(source)), {
+          scrollIntoView: true,
+          userEvent: 'input.paste',
+        })
       return Boolean(source)
     },
     // A dropped file is for the window to open; its content is not inserted.
