@@ -31,11 +31,16 @@ export function replaceMatches(
     const ends = resolveTextSelectionEndpoints(kivo, state)
     // All texts first: drawing one reads the document, which every edit makes anew.
     for (const [block, replacements] of byBlock) {
+      const { text } = block
       // The language of a code is a property of its block.
-      if (block instanceof LangInputContent) block.getAnchor().lang = changedText(block.text, replacements)
+      if (block instanceof LangInputContent) block.getAnchor().lang = changedText(text, replacements)
       else block.edit(replacements)
-      // What is left of a sentence begins no block.
-      const isCut = block.parent?.blockName === 'paragraph' && replacements.every(({ insert }) => !insert)
+      // What is left of a sentence begins no block. Without its backslash, a mark is meant to.
+      const isCut =
+        block.parent?.blockName === 'paragraph' &&
+        replacements.every(
+          ({ start, end, insert }) => !insert && /[\p{L}\p{N}]/u.test(text.slice(start, end)),
+        )
       const left = isCut ? asText(block.text) : block.text
       if (left !== block.text) block.edit(textChange(block.text, left))
     }

@@ -289,6 +289,7 @@ describe('replacing', () => {
     ],
     ['March 1st', '1. March', 'March 1st, Edda\n\nMarch 1st, Ilse', ['1\\. March, Edda', '1\\. March, Ilse']],
     ['Well, ', '', 'Well, - no. Well, yes.\n\nWell, # a', ['\\- no. yes.', '\\# a']],
+    ['\\', '', '\\- a\n\n\\- b', ['- a', '- b']],
     ['Am 1', '1', '- Am 1. Mai\n- Am 1. Mai', ['- 1\\. Mai\n- 1\\. Mai']],
     ['• ', '- ', '• a\n\n• b', ['- a', '- b']],
     ['• ', '1. ', '• a\n\n• b', ['1. a', '2. b']],
